@@ -26,6 +26,9 @@ void CBarPane::DrawContents(CDC& dc) {
     m_lines.Draw(dc);
     DrawSeries(dc);
     for (const auto& study : m_studies.List()) study->DrawForeground(dc);
+    if (dc.IsPrinting() || !GetHScale()->FitMargin()) return;
+    m_view.SetNRecsAll();
+    m_view.RefreshPanes(false);
 }
 
 void CBarPane::DrawSeries(CDC& dc) {

@@ -6,6 +6,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/panes/ChartHost.h"
 #include "ravolt/panes/TimeLabels.h"
 
@@ -22,8 +23,20 @@ void CHScalePane::OnSize(int cx, int) {
 }
 
 void CHScalePane::OnMetricsChanged() {
-    m_xLast = m_nDataWidth - std::max(kRightMargin, m_metrics.width + 3);
+    m_xLast = m_nDataWidth - std::max({kRightMargin, m_metrics.width + 3, m_nameMargin});
     SetDirty(ChartChange::kLabels);
+}
+
+bool CHScalePane::FitMargin() {
+    const int wanted = std::exchange(m_xWanted, 0), before = m_xLast;
+    if (m_nBarOffset < 0) return false; // older bars keep their places
+    const int scrolled = (m_nBarOffset - Prefs().m_nBlankBars) * m_metrics.spacing;
+    constexpr int kEdge = 1; // between panes and price scales
+    const int margin = std::clamp(wanted + scrolled + kEdge - m_xLast, 0, m_nDataWidth / 4);
+    if (margin == m_nameMargin) return false;
+    m_nameMargin = margin;
+    OnMetricsChanged();
+    return m_xLast != before;
 }
 
 // Spacing and width; wide bars keep a gap between them unless the user has set their width himself

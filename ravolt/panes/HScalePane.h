@@ -2,6 +2,8 @@
 #pragma once
 #include "ravolt/panes/ScalePane.h"
 
+#include <algorithm>
+
 class StreamData;
 class TRecordSet;
 
@@ -39,6 +41,11 @@ public:
         m_nBarOffset += count;
         SetDirty(ChartChange::kLabels);
     }
+
+    // Behind the newest bar there is room for the names of its day's levels, which have no other place after the open.
+    void WantRoomUntil(int x) { m_xWanted = std::max(m_xWanted, x); }
+    bool FitMargin(); // to what was wanted since the last call; true when the bars have moved
+
     uint32_t GetAnchorTime() const { return m_anchorTime; } // 0: the newest record
     void SetAnchorTime(uint32_t time) { m_anchorTime = time; }
 
@@ -69,5 +76,6 @@ private:
     int32_t m_nNewestIndex = 0, m_nBarOffset = 0;
     uint32_t m_anchorTime = 0;
     int m_nDataWidth = 0, m_xLast = 0;
+    int m_xWanted = 0, m_nameMargin = 0;
     int m_xDrag = 0;
 };

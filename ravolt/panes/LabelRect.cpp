@@ -3,15 +3,16 @@
 #include "ravolt/panes/Pane.h"
 
 #include <algorithm>
+#include <utility>
 
-CRect CLabelRectArray::Beside(CRect rect, bool toLeft) const {
+CRect CLabelRectArray::Beside(CRect rect) const {
     for (auto placed = m_labels.begin(); placed != m_labels.end();) {
         CRect common;
         if (!common.IntersectRect(rect, placed->rect)) {
             ++placed;
             continue;
         }
-        rect.OffsetRect(toLeft ? placed->rect.left - rect.right : placed->rect.right - rect.left, 0);
+        rect.OffsetRect(placed->rect.right - rect.left, 0);
         placed = m_labels.begin();
     }
     return rect;
@@ -22,15 +23,15 @@ void CLabelRectArray::AddLabel(CLabelRect label) {
     const CRect& pane = m_pane->GetRect();
     label.from.x = std::max(label.from.x, pane.left);
     label.to.x = std::min(label.to.x, pane.right);
-    label.rect.IntersectRect(CRect(label.rect), pane);
-    const int end = std::min(label.roomEnd, pane.right);
-    const CRect wanted = label.rect;
-    if (wanted.right <= end) {
-        label.rect = Beside(wanted, false);
-        if (label.rect.right > end && label.roomEnd == INT_MAX) label.rect = Beside(wanted, true);
+    const CRect room(pane.left, pane.top, std::min(label.roomEnd, pane.right), pane.bottom);
+    const CRect above = std::exchange(label.rect, {});
+    const int below = 2 * label.from.y - above.bottom + 1;
+    for (const CRect& wanted : {above, CRect(above.left, below, above.right, below + above.Height())}) {
+        const CRect place = Beside(wanted);
+        if (CRect inside; !inside.IntersectRect(place, room) || !(inside == place)) continue;
+        label.rect = place;
+        break;
     }
-    const bool leftItsLine = label.rect.right <= label.from.x; // it would seem to belong to the days there
-    if (label.rect.right > end || label.rect.left < pane.left || leftItsLine) label.rect = {};
     if (label.rect.IsRectEmpty() && (label.from.x == label.to.x || label.from.y == label.to.y)) return;
     if (label.text.size() > kLongest) label.text.resize(kLongest);
     m_labels.push_back(std::move(label));

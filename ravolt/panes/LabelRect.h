@@ -1,4 +1,5 @@
-// Texts beside level lines: each moves aside until it covers none that was placed before, and is left out when its line has no room for it.
+// Texts at level lines: each moves right until it covers none that was placed before, goes below its line when there is no room above, and
+// is left out when there is none either.
 #pragma once
 #include "platform/core/include/Geometry.h"
 
@@ -15,7 +16,7 @@ struct CLabelRect {
     std::string text;
     COLORREF textColor = 0, backColor = 0; // the line has the text's
     int penWidth = 1, penStyle = 0;
-    int roomEnd = INT_MAX; // where the next piece of the line begins; the newest one has none, and its text may also move left
+    int roomEnd = INT_MAX; // where the next piece of the line begins
     bool operator==(const CLabelRect&) const = default;
 };
 
@@ -30,7 +31,7 @@ public:
     bool IsSameAs(const CLabelRectArray& other) const { return m_labels == other.m_labels; }
 
 private:
-    CRect Beside(CRect rect, bool toLeft) const; // the nearest place that covers no other text
+    CRect Beside(CRect rect) const; // the nearest place to the right that covers no other text
 
     CPane* m_pane = nullptr;
     std::vector<CLabelRect> m_labels;

@@ -166,8 +166,10 @@ private:
             if (!level || right <= std::max(from.x, pane.left)) return;
             dc.MoveTo(from);
             dc.LineTo(right, from.y);
-            if (HasLabels())
-                AddLabel(dc, LabelText(line, *level, set->GetPriceType(field)), from, newest ? INT_MAX : right, curve.color, width);
+            if (!HasLabels()) return;
+            const int end =
+                AddLabel(dc, LabelText(line, *level, set->GetPriceType(field)), from, newest ? pane.right : right, curve.color, width);
+            if (newest && StandsForThePeriod(line) && !dc.IsPrinting()) m_pane.GetHScale()->WantRoomUntil(end - pane.left);
         };
         for (int32_t record = first; record <= last; ++record) {
             double value;
@@ -193,19 +195,22 @@ private:
         return text;
     }
 
-    void AddLabel(const CDC& dc, std::string text, CPoint from, int roomEnd, COLORREF color, int width) {
+    // Others move with the trades, and so would the whole chart.
+    static bool StandsForThePeriod(size_t line) { return line == kPivot || (line >= kFirstOfLastPeriod && line < kFirstUserLine); }
+
+    // Answers where it would end if it were alone.
+    int AddLabel(const CDC& dc, std::string text, CPoint from, int roomEnd, COLORREF color, int width) {
         constexpr int kGap = 3;
         const CSize size = dc.GetTextExtent(text);
-        const CRect& pane = m_pane.GetRect();
-        const int fitting = pane.right - size.cx - kGap; // after the open there is little room yet
-        const int left = std::min(std::max(from.x, pane.left) + kGap, fitting), bottom = from.y - width / 2 - 1;
-        m_pane.GetLabelRects().AddLabel({.rect = {left, bottom - size.cy, left + size.cx + kGap, bottom},
+        const int left = std::max(from.x, m_pane.GetRect().left) + kGap, right = left + size.cx + kGap, bottom = from.y - width / 2 - 1;
+        m_pane.GetLabelRects().AddLabel({.rect = {left, bottom - size.cy, right, bottom},
                                          .from = from,
                                          .to = from,
                                          .text = std::move(text),
                                          .textColor = color,
                                          .backColor = m_pane.GetChartBackColor(),
                                          .roomEnd = roomEnd});
+        return right;
     }
 };
 

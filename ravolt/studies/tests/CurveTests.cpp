@@ -322,20 +322,25 @@ TEST_F(Curves, PivotsOfTodayReachTheRightEdgeAndWidenTheScale) {
     EXPECT_TRUE(chart.Price().Studies().HitTest(PointAt(-1, level("S20"))));
 }
 
-TEST_F(Curves, PivotsHaveWholeLabelsSoonAfterTheOpen) {
-    const StudyInstance& pivots = *chart.Add(kDailyPivotStudy).Instances().front();
+TEST_F(Curves, NewestDayMakesRoomForTheNamesOfItsPivots) {
+    constexpr UINT kShort = 2382;
+    SetDefault(kDailyPivotStudy, kShort, int64_t(0));
+    StudyChart narrow({900, 480}, 600, true);
+    const StudyInstance& pivots = *narrow.Add(kDailyPivotStudy).Instances().front();
     const auto barsOfToday = int32_t(pivots.SourceOf({"DayMarker", 0}).At(0).value());
-    chart.ScrollAndRefresh(3 - barsOfToday);
-    for (int paint = 0; paint < 2; ++paint) chart.PaintAll(); // the pane offers the labels of the paint before
-    std::set<int> widths;
-    int count = 0;
-    const CLabelRectArray& labels = chart.Price().GetLabelRects();
+    narrow.PaintAll(); // tells how much is missing
+    narrow.PaintAll();
+    const int lastBar = narrow.m_pHScale->XFromIndex(0), midnight = narrow.m_pHScale->XFromIndex(-barsOfToday);
+    narrow.PaintAll();
+    EXPECT_EQ(narrow.m_pHScale->XFromIndex(0), lastBar) << "the bars stay where they are";
+    const CLabelRectArray& labels = narrow.Price().GetLabelRects();
+    std::set<std::string> named;
     for (int i = 0; i < labels.GetCount(); ++i)
-        if (const CLabelRect& label = *labels.GetLabel(i); label.text.starts_with("R20 ")) {
-            widths.insert(CRect(label.rect).Width());
-            ++count;
+        if (const CLabelRect& label = *labels.GetLabel(i); label.from.x == midnight) {
+            EXPECT_TRUE(label.rect.left > midnight && label.rect.right <= narrow.Price().GetRect().right) << label.text;
+            named.insert(label.text.substr(0, label.text.find_first_of(" (")));
         }
-    EXPECT_TRUE(count == 2 && widths.size() == 1) << count;
+    EXPECT_TRUE(named.contains("Pivot") && named.contains("R20") && named.contains("S20")) << named.size();
 }
 
 TEST_F(Curves, PivotLabelsStandUnderTheirOwnDay) {
