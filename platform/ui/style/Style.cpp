@@ -244,10 +244,12 @@ void SuiteStyle::drawControl(ControlElement element, const QStyleOption* option,
         if (auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option)) return DrawMenuItem(*painter, item);
         break;
     case CE_HeaderLabel:
-        if (auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
-            header && (header->textAlignment & Qt::AlignLeft) && header->sortIndicator == QStyleOptionHeader::None) {
-            QStyleOptionHeader wider = *header; // a tight title takes the margin behind it
-            wider.rect.adjust(0, 0, pixelMetric(PM_HeaderMargin, option, widget) - 1, 0);
+        if (auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option)) {
+            const int margin = pixelMetric(PM_HeaderMargin, option, widget);
+            const bool free = (header->textAlignment & Qt::AlignLeft) && header->sortIndicator == QStyleOptionHeader::None;
+            QStyleOptionHeader wider = *header; // letters reach into the margins above and below, a tight title into the one behind it
+            wider.rect.adjust(0, -margin, free ? margin - 1 : 0, margin);
+            wider.textAlignment = (header->textAlignment & ~Qt::AlignVertical_Mask) | Qt::AlignVCenter;
             return QProxyStyle::drawControl(element, &wider, painter, widget);
         }
         break;
