@@ -7,10 +7,12 @@
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Characters.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
+#include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
@@ -272,9 +274,12 @@ void ExpressionBar::OnAddDailyBar() {
 
 // ---- Typing and choosing
 
+// Without a letter that no symbol has, the rest would be another stock's.
 static std::string CleanText(CComboBox& box) {
-    std::string text = box.GetWindowText();
-    if (Globals().m_bEnable_StripNonLowerAsciiInput && GUtil::RemoveNonAscii(text)) box.SetWindowText(text);
+    const std::string typed = box.GetWindowText();
+    std::string text = WithPlainI(typed);
+    if (Globals().m_bEnable_StripNonLowerAsciiInput && !HasForeignLetter(text)) GUtil::RemoveNonAscii(text);
+    if (text != typed) box.SetWindowText(text);
     return text;
 }
 
@@ -360,13 +365,14 @@ void ExpressionBar::ForwardKey(UINT character) {
     if (!box) return;
     if (character == ',' || (IsDigit(character) && !box->GetWindowText().empty()))
         box = IntervalBox();
-    else if (character < '$' || character > 'z' || !box->IsWindowEnabled())
+    else if (!BeginsSymbol(character) || !box->IsWindowEnabled())
         return;
     m_typedFor = Frame().GetTopView();
     m_intervalFromComma = character == ',';
     box->SetFocus();
-    box->SetWindowText(character == ',' ? "" : std::string(1, char(character)));
-    box->SetEditSel(1, 1);
+    const std::string text = character == ',' ? "" : WithPlainI(LetterOf(character));
+    box->SetWindowText(text);
+    box->SetEditSel(int(text.size()), int(text.size()));
     if (box == IntervalBox()) RefreshWholeDay(box->GetWindowText());
 }
 

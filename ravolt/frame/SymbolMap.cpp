@@ -1,15 +1,13 @@
 #include "ravolt/frame/SymbolMap.h"
 
 #include "ECommon/StreamData.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Paths.h"
-#include "platform/core/include/ReplaceAll.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/Profile.h"
 
 std::string CSymbolMap::Translate(std::string text) const {
-    // On a Turkish keyboard the capital "i" keeps its dot, and the small "I" has none.
-    ReplaceAll(text, FromUtf8("\u0130"), "I");
-    ReplaceAll(text, FromUtf8("\u0131"), "i");
+    text = WithPlainI(std::move(text));
     const auto found = m_names.find(Upper(text));
     return found == m_names.end() ? text : found->second;
 }

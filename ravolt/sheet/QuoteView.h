@@ -106,7 +106,7 @@ private:
     bool OnDropText(int line, const std::string& text) override;
     void RunMenu(CMenu& menu, CPoint screen);
     void LinkSymbol(const std::string& symbol);
-    void BeginCellEdit(char first);
+    void BeginCellEdit(const std::string& first = "");
     void BeginCommentEdit(int column);
     SheetRows::Row MakeTypedRow(const std::string& typed);
     void StoreTypedSymbol(const std::string& typed);

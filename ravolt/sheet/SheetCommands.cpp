@@ -47,7 +47,7 @@ void EQuoteView::BindCommands() {
     Bind(ID_SECTOR_LISTS, [this] { OnSectorLists(); }, [] { return Frame().IsReady(); });
 
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
-    Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(0); }, [=, this] { return !hasRow() || CurrentQuote(); });
+    Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote(); });
     Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, hasQuote);
     Bind(ID_EDIT_COMMENT, [this] { BeginCommentEdit(FirstCommentColumn()); }, [=, this] { return hasRow() && FirstCommentColumn() >= 0; });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=] { return hasRow() && IsCommentField(clickedField()); });

@@ -4,6 +4,7 @@
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Clipboard.h"
+#include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/messages.h"
@@ -42,7 +43,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_SPACE: return SetCurrentRow(CursorLine() + (IsKeyPressed(VK_SHIFT) ? -1 : 1), true);
     case VK_INSERT: return HoveredColumn() >= 0 ? ColumnsEdited(m_strip.Insert(HoveredColumn())) : InsertRow("");
     case VK_DELETE: return HoveredColumn() >= 0 ? ColumnsEdited(m_strip.Delete(HoveredColumn())) : DeleteRow();
-    case kF2: return BeginCellEdit(0);
+    case kF2: return BeginCellEdit();
     default: GridView::OnKeyDown(key, repeat, flags);
     }
 }
@@ -53,24 +54,24 @@ void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
     if (character == '#') {
         StopSorting();
         if (const QuoteRecord* row = m_rows.At(CursorLine()); row && row->Kind() != QuoteRowKind::Divider) InsertRow("");
-        BeginCellEdit('#');
+        BeginCellEdit("#");
     } else if (CurrentQuote())
         Frame().ForwardKeyToToolbar(character);
-    else if (character >= '$' && character <= 'z')
-        BeginCellEdit(char(character));
+    else if (BeginsSymbol(character))
+        BeginCellEdit(LetterOf(character));
     else
         GridView::OnChar(character, repeat, flags);
 }
 
 // ---- Editing in place
 
-void EQuoteView::BeginCellEdit(char first) {
+void EQuoteView::BeginCellEdit(const std::string& first) {
     if (IsEditing()) return;
     const QuoteRecord* row = m_rows.At(CursorLine());
     const std::string old = !row ? "" : row->IsQuote() ? row->GetExpr() : row->Label();
     const int column = m_strip.Find(Snap::Symbol);
     m_editedField = Snap::Symbol;
-    BeginEdit(CursorLine(), column >= 0 ? column : m_strip.First(), first ? std::string(1, first) : old, !first, kMostPasted);
+    BeginEdit(CursorLine(), column >= 0 ? column : m_strip.First(), first.empty() ? old : first, first.empty(), kMostPasted);
 }
 
 void EQuoteView::BeginCommentEdit(int column) {
@@ -200,7 +201,7 @@ void EQuoteView::OnLineDoubleClick(int line, int column) {
     if (IsCommentField(field) && row->Kind() != QuoteRowKind::Divider) return BeginCommentEdit(column);
     // A divider such as "# PAIR IBM 1 XYZ 2" fills the windows that show the legs of a pair, or their ratio.
     if (!row->IsQuote()) return Frame().SendMessageToAllViews(WM_PAIR_REQUEST, WPARAM(m_rows.Label(line).c_str()));
-    if (column == 0) return BeginCellEdit(0);
+    if (column == 0) return BeginCellEdit();
     const bool alertAtPrice = (field == Field::Basis || field == Field::Stop) && IsKeyPressed(VK_SHIFT);
     if (IsPositionField(field) && !alertAtPrice) return EditPosition(field);
     PostMessage(WM_COMMAND, ID_ROW_ADD_ALERT);

@@ -41,10 +41,13 @@ with desk:
     desk.press("Escape")
     desk.sees_no("Untriggered Alert*")
 
-    use_keyboard("tr")
-    desk.press("Iabovedot", "B", "M", "Return")
-    desk.sees("*IBM,5 --*")
-    use_keyboard("us")
+    for entered in ("MSFT", "XYZ"):  # the keys are elsewhere behind an Enter
+        use_keyboard("tr")
+        desk.press("Iabovedot", "B", "M", "Return")
+        desk.sees("*IBM,5 --*")
+        use_keyboard("us")
+        desk.type(entered + "\n")
+        desk.sees(f"*{entered},5 --*")
     desk.press("ctrl+s")
 
     desk.press("ctrl+h")

@@ -102,6 +102,14 @@ TEST(Text, LettersThatTheCodePageLacksComeBack) {
     EXPECT_NE(FromUtf8("\u5927\u962A"), FromUtf8("\u5C71\u7530"));
 }
 
+TEST(Text, SymbolsHaveNoForeignLetters) {
+    EXPECT_EQ(WithPlainI(FromUtf8("\u0130BM \u0131bm \u00D6l")), "IBM ibm \xD6l");
+    for (const char* letter : {"\u00F6", "\u015F", "\u30C0", "\u0130"}) EXPECT_TRUE(HasForeignLetter("l" + FromUtf8(letter))) << letter;
+    for (const char* sign : {"IBM", "\u00A0", "\u200B", "\u201D"}) EXPECT_FALSE(HasForeignLetter(FromUtf8(sign))) << sign;
+    EXPECT_EQ(LetterOf(0xF6), "\xF6");
+    EXPECT_EQ(LetterOf(0x15F), FromUtf8("\u015F"));
+}
+
 TEST(Text, ALetterIsKeptWholeOrNotAtAll) {
     const std::string text = FromUtf8("a\u30C0\u00F6\U0001F600z"); // 1, 4, 1, 8 and 1 bytes
     const size_t kept[] = {0, 1, 1, 1, 1, 5, 6, 6, 6, 6, 6, 6, 6, 6, 14, 15, 15};

@@ -1,6 +1,9 @@
 // Code page 1252 to UTF-16 and UTF-8 and back.
 #include "platform/core/include/Letters.h"
+#include "platform/core/include/ReplaceAll.h"
 #include "platform/core/include/Text.h"
+
+#include <QChar>
 
 #include <algorithm>
 #include <iterator>
@@ -157,6 +160,22 @@ std::string DecodeText(std::string_view bytes) {
         rest.remove_prefix(length);
     }
     return FromUtf8(bytes);
+}
+
+std::string LetterOf(uint32_t character) {
+    const auto unit = char16_t(character);
+    return character < 0x100 ? std::string(1, char(character)) : From16({&unit, 1});
+}
+
+bool HasForeignLetter(std::string_view text) {
+    return !IsAscii(text) && std::ranges::any_of(To16(text), [](char16_t unit) { return unit >= 0x80 && QChar::isLetter(unit); });
+}
+
+std::string WithPlainI(std::string text) {
+    if (IsAscii(text)) return text;
+    ReplaceAll(text, FromUtf8("\u0130"), "I");
+    ReplaceAll(text, FromUtf8("\u0131"), "i");
+    return text;
 }
 
 size_t SpelledLength(std::string_view text) {

@@ -1,5 +1,6 @@
 #include "platform/ui/controls/ComboPeer.h"
 
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
@@ -407,8 +408,8 @@ bool ComboPeer::TypeToFind(UINT character) {
     if (IsEditable() || character < 32 || (character == ' ' && m_typed.empty())) return false;
     if (!m_typedAt.isValid() || m_typedAt.elapsed() > 1000) m_typed.clear();
     m_typedAt.start();
-    const bool again = m_typed.size() == 1 && CompareNoCase(m_typed, std::string(1, char(character))) == 0;
-    if (!again) m_typed += char(character);
+    const bool again = m_typed.size() == 1 && CompareNoCase(m_typed, LetterOf(character)) == 0;
+    if (!again) m_typed += LetterOf(character);
     const int now = Current(), found = m_items->Find(m_typed.size() == 1 ? now : now - 1, m_typed, false);
     if (found < 0 || found == now || (!m_open && m_items->IsHeading(found))) return true;
     if (m_open)
@@ -427,7 +428,7 @@ LRESULT ComboPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
         if (TakeKey(UINT(wParam))) return 0;
         break;
     case WM_CHAR:
-        if (TypeToFind(UINT(wParam) & 255)) return 0;
+        if (TypeToFind(UINT(wParam))) return 0;
         break;
     case WM_SETFOCUS:
     case WM_KILLFOCUS:

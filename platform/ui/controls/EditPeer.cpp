@@ -25,7 +25,7 @@ class TypingRules : public QValidator {
 public:
     TypingRules(DWORD style, QLineEdit& line) : QValidator(&line), m_line(line), m_style(style) {}
     State validate(QString& text, int&) const override {
-        if (m_style & ES_UPPERCASE) text = text.toUpper();
+        if (m_style & ES_UPPERCASE) text = ToQt(WithPlainI(FromQt(text.toUpper()))); // symbols are typed there
         if (m_style & ES_LOWERCASE) text = text.toLower();
         return LengthOf(text) <= m_line.maxLength() ? Acceptable : Invalid;
     }
@@ -145,15 +145,6 @@ void EditPeer::InsertTyped(const QString& text) {
         Area()->insertPlainText(text);
 }
 
-// True when the field shall not get the character. A spelled letter comes byte by byte, and is refused as a whole.
-bool EditPeer::TypeChar(UINT character) {
-    constexpr int kSpelledBytes = 4;
-    if (m_refusesLetter) return *m_refusesLetter;
-    const bool spelled = IsSpelling(char(character)), refused = Refuses(character, spelled ? kSpelledBytes : 1);
-    if (spelled) m_refusesLetter = refused;
-    return refused;
-}
-
 bool EditPeer::HasRoom(int length) const {
     const int rest = Line()   ? LengthOf(Line()->text()) - LengthOf(Line()->selectedText())
                      : Area() ? LengthOf(Area()->toPlainText()) - LengthOf(Area()->textCursor().selection().toPlainText())
@@ -161,14 +152,14 @@ bool EditPeer::HasRoom(int length) const {
     return rest <= m_limit - length;
 }
 
-bool EditPeer::Refuses(UINT character, int length) {
+bool EditPeer::Refuses(UINT character) {
     if (character >= 32 && character != 127) {
         if ((style & ES_NUMBER) && !IsDigit(character)) return true;
         const HWND self = m_handle;
         auto* edit = dynamic_cast<CEdit*>(&Wnd());
         if (edit && !edit->AcceptChar(character)) return true;
         if (Of(self) != this) return true;
-        if (!HasRoom(length) && !(style & ES_READONLY)) return Notify(EN_MAXTEXT), true;
+        if (!HasRoom(int(LetterOf(character).size())) && !(style & ES_READONLY)) return Notify(EN_MAXTEXT), true;
     }
     return false;
 }
@@ -176,10 +167,9 @@ bool EditPeer::Refuses(UINT character, int length) {
 LRESULT EditPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
     case WM_CHAR:
-        if (TypeChar(UINT(wParam) & 255)) return 0;
+        if (Refuses(UINT(wParam))) return 0;
         break;
     case WM_KEYDOWN:
-        m_refusesLetter.reset();
         if (wParam == VK_UP || wParam == VK_DOWN)
             if (auto* arrows = dynamic_cast<SpinPeer*>(Of(spin)); arrows && (arrows->style & UDS_ARROWKEYS)) {
                 arrows->Step(wParam == VK_UP ? 1 : -1);

@@ -6,8 +6,6 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
-#include <optional>
-
 class EditPeer : public ControlPeer {
 public:
     using ControlPeer::ControlPeer;
@@ -30,9 +28,7 @@ public:
 
 private:
     void Changed();
-    bool TypeChar(UINT character);
     bool HasRoom(int length) const;
-    bool Refuses(UINT character, int length);
-    std::optional<bool> m_refusesLetter; // a spelled one, until the next key
+    bool Refuses(UINT character);
     int m_limit = 32767;
 };

@@ -179,6 +179,14 @@ TEST_F(Controls, DecimalFieldsDropWhatIsNoNumber) {
     EXPECT_EQ(host.posted.size(), 1u);
 }
 
+TEST_F(Controls, CapitalsAreThoseOfSymbols) {
+    CEdit edit;
+    ASSERT_TRUE(edit.Create(kShown | ES_UPPERCASE, {10, 10, 110, 36}, &host, 5));
+    for (const char16_t letter : std::u16string(u"\u0130b\u0131\u015F")) edit.SendMessage(WM_CHAR, letter); // Turkish ones
+    PumpUntilIdle();
+    EXPECT_EQ(edit.GetWindowText(), "IBI" + FromUtf8("\u015E"));
+}
+
 TEST_F(Controls, ArrowsStepWhatIsTyped) {
     CEdit edit;
     CSpinButtonCtrl spin;

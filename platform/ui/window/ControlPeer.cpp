@@ -1,5 +1,6 @@
 #include "platform/ui/window/ControlPeer.h"
 
+#include "platform/core/include/Letters.h"
 #include "platform/qt.h"
 #include "platform/ui/drawing/ToolkitDC.h"
 #include "platform/ui/style/Colors.h"
@@ -136,12 +137,11 @@ static void DeliverMade(QWidget* control, UINT message, WPARAM wParam, LPARAM lP
         return;
     }
     case WM_CHAR: {
-        const char c = char(flags);
-        const int key = c == '\r' || c == '\n' ? int(Qt::Key_Return)
-                        : c == '\b'            ? int(Qt::Key_Backspace)
-                        : c == 27              ? int(Qt::Key_Escape)
-                                               : 0;
-        QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, ToQt(std::string_view(&c, 1)));
+        const int key = flags == '\r' || flags == '\n' ? int(Qt::Key_Return)
+                        : flags == '\b'                ? int(Qt::Key_Backspace)
+                        : flags == 27                  ? int(Qt::Key_Escape)
+                                                       : 0;
+        QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, ToQt(LetterOf(flags)));
         static_cast<QObject*>(target)->event(&event);
         return;
     }

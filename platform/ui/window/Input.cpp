@@ -258,6 +258,16 @@ bool InputFilter::Wheel(QWidget* widget, QWheelEvent* event) {
                     screen);
 }
 
+// As WM_CHAR brings them (LetterOf).
+static std::vector<uint32_t> CharactersOf(const QString& text) {
+    std::vector<uint32_t> characters;
+    for (const QChar unit : text) {
+        const std::string letter = FromQt(QString(unit));
+        characters.push_back(letter.size() == 1 ? BYTE(letter[0]) : unit.unicode());
+    }
+    return characters;
+}
+
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     NoteModifiers(*event);
     const bool down = event->type() == QEvent::KeyPress;
@@ -277,16 +287,13 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     const UINT base = alt || key == VK_F1 + 9 ? WM_SYSKEYDOWN : WM_KEYDOWN;
     const CPoint screen = GetCursorPos();
 
-    std::string characters;
+    std::vector<uint32_t> characters;
     if (down) {
-        QString text = event->text();
-        // Outside of text fields a letter begins a symbol, and no symbol has the Turkish ones.
-        if (!peer->HasInnerWidgets()) text.replace(u'\u0130', u'I').replace(u'\u0131', u'i');
-        characters = FromQt(text);
-        if (key == VK_RETURN) characters.assign(1, event->modifiers() & Qt::ControlModifier ? '\n' : '\r');
+        characters = CharactersOf(event->text());
+        if (key == VK_RETURN) characters = {event->modifiers() & Qt::ControlModifier ? UINT('\n') : UINT('\r')};
         if (key == VK_DELETE) characters.clear();
     }
-    const bool letterWithAlt = alt && !characters.empty() && BYTE(characters[0]) >= ' '; // a command, which a text field would write down
+    const bool letterWithAlt = alt && !characters.empty() && characters[0] >= ' '; // a command, which a text field would write down
     CurrentEvent current(peer->HasInnerWidgets() && !letterWithAlt ? widget : nullptr, event,
                          characters.empty() ? base + (down ? 0 : 1) : base + 2);
     MSG message{window, base + (down ? 0 : 1), key, details, GetTickCount(), screen};
@@ -298,9 +305,9 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
         return true;
     }
     ::SendMessage(message.hwnd, message.message, message.wParam, message.lParam);
-    for (char c : characters) {
+    for (const uint32_t character : characters) {
         if (!WindowPeer::Of(window)) break;
-        DispatchInput({window, base + 2, WPARAM(BYTE(c)), details, GetTickCount(), screen});
+        DispatchInput({window, base + 2, character, details, GetTickCount(), screen});
     }
     event->accept();
     return true;

@@ -1,3 +1,4 @@
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/Preferences.h"
@@ -118,6 +119,24 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     frame.bar.SymbolBox()->SetWindowText("");
     frame.bar.ForwardKey('5');
     EXPECT_EQ(frame.Text(kSymbol), "5");
+}
+
+TEST(ExpressionBar, ForeignLettersAreNeverDroppedFromASymbol) {
+    BarFrame frame;
+    frame.bar.Show("XYZ,5", false, true, false);
+    const std::pair<std::string, std::string> cases[] = {
+        {FromUtf8("\u0130"), "I"}, {"\xF6", "\xF6"}, {FromUtf8("\u015F"), FromUtf8("\u015F")}};
+    for (const auto& [typed, begun] : cases) {
+        frame.Type(kInterval, typed);
+        EXPECT_EQ(frame.Text(kSymbol), begun);
+        EXPECT_EQ(frame.Text(kInterval), "5");
+    }
+    for (const auto& [character, begun] : {std::pair(0x130u, std::string("I")), std::pair(0xF6u, std::string("\xF6"))}) {
+        frame.bar.ForwardKey(character);
+        EXPECT_EQ(frame.Text(kSymbol), begun);
+    }
+    frame.Type(kSymbol, "IBM\xA0"); // copied from a page
+    EXPECT_EQ(frame.Text(kSymbol), "IBM");
 }
 
 TEST(ExpressionBar, ASlipBehindACommaCostsNothing) {
