@@ -14,7 +14,10 @@ with Desk() as desk:
     desk.menu("File", "Save Workspace As...")
     desk.press("ctrl+a")
     desk.type("/nowhere/mine\n")
-    desk.click("OK", inside="Ravolt")
+    desk.gets_keys("Ravolt")
+    desk.click("File &name:", inside="Save As")  # below the message, and blocked by it
+    desk.gets_keys("Ravolt")
+    desk.press("Return")
     desk.gets_keys("Save As")
     desk.press("Home", "Delete")
     desk.sees("nowhere/mine", inside="Save As")

@@ -58,13 +58,16 @@ bool OwnerBlock::Blocks(HWND window) const { return std::ranges::count(m_blocked
 QWidget* OwnerBlock::Front() const {
     const WindowPeer* peer = WindowPeer::Of(m_dialog);
     const auto over = std::ranges::find_if(s_blocks, [&](const OwnerBlock* block) { return peer && block->Blocks(peer->Handle()); });
-    return over == s_blocks.end() ? m_dialog.data() : (*over)->Front();
+    if (over != s_blocks.end()) return (*over)->Front();
+    auto* dialog = qobject_cast<QDialog*>(m_dialog.data());
+    return dialog ? &Topmost(*dialog) : m_dialog.data();
 }
 
 bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
     if (event->type() != QEvent::WindowActivate || m_blocked.empty() || !object->isWidgetType()) return false;
     const WindowPeer* peer = WindowPeer::Of(static_cast<QWidget*>(object));
-    if (!peer || peer->Widget() != object || !Blocks(peer->Handle())) return false;
+    const bool blocked = peer && peer->Widget() == object && Blocks(peer->Handle()), covered = object == m_dialog && object != Front();
+    if (!blocked && !covered) return false;
     QTimer::singleShot(0, this, [this] {
         QWidget* dialog = m_blocked.empty() ? nullptr : Front();
         if (!dialog || !dialog->isVisible()) return;
