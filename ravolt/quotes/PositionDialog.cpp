@@ -120,6 +120,10 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
         return dx.Fail(Format("Enter a number of shares in range [0..%u].", kMostShares));
     CDialog::DoDataExchange(dx);
     if (dx.failed) return;
+    if (!(std::chrono::year(m_values.year) / m_values.month / m_values.day).ok()) {
+        dx.m_lastControl = kDay;
+        return dx.Fail("The month of the entry date has no such day.");
+    }
     const std::optional<double> basis = ExchangePrice(dx, kPrice, m_priceType),
                                 stop = dx.failed ? std::nullopt : ExchangePrice(dx, kStop, m_priceType);
     if (dx.failed) return;

@@ -12,52 +12,112 @@
 #include <QLineEdit>
 
 #include <algorithm>
+#include <functional>
 
 namespace {
 
-// The toolkit goes on to the next section when one is full, and once more for the slash or colon that a hand types then.
+QDate ToQt(const std::chrono::year_month_day& date) { return {int(date.year()), int(unsigned(date.month())), int(unsigned(date.day()))}; }
+
+// The toolkit's sections take digits, and go on to the next one when one is full. A date with marks is shown as it is typed, and read as a
+// whole: they tell its order, and what is none stays there until it is mended.
 class SectionEdit : public QDateTimeEdit {
 public:
     SectionEdit(const QDateTime& time, QWidget* around) : QDateTimeEdit(time, around) { lineEdit()->installEventFilter(this); }
+
+    bool IsRefused() const { return ShowsTyped() && !Read().isValid(); }
+    void EndSection() { // a single digit counts, too
+        if (!ShowsTyped()) interpretText();
+    }
 
 protected:
     // A click chooses the whole section, so that digits replace it. Beside a full one they would be refused.
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (watched == lineEdit() && event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText())
-            setSelectedSection(currentSection());
-        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::FocusIn) m_typed.clear();
+            ShowsTyped() ? selectAll() : setSelectedSection(currentSection());
+        if (event->type() == QEvent::MouseButtonPress) LeaveTyped();
         return QDateTimeEdit::eventFilter(watched, event);
+    }
+    void focusInEvent(QFocusEvent* event) override {
+        LeaveTyped([&] { QDateTimeEdit::focusInEvent(event); });
+    }
+    void focusOutEvent(QFocusEvent* event) override {
+        LeaveTyped([&] { QDateTimeEdit::focusOutEvent(event); });
+    }
+    QValidator::State validate(QString& text, int& at) const override {
+        return !m_typed.isEmpty() && text == m_typed ? QValidator::Acceptable : QDateTimeEdit::validate(text, at);
     }
     void keyPressEvent(QKeyEvent* event) override {
         if (event->key() == Qt::Key_Shift) return QDateTimeEdit::keyPressEvent(event);
         const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
-        if (TakesOtherOrder(typed)) return;
-        if (std::exchange(m_wentOn, false) && (typed.isPunct() || typed == u' ')) return;
-        if (typed.isDigit() && lineEdit()->selectedText() == text()) setSelectedSection(sectionAt(0)); // else the toolkit drops the digit
-        const int section = currentSectionIndex();
+        const bool mark = IsMark(typed), all = lineEdit()->selectedText() == text();
+        if (ShowsTyped()) {
+            if (!all && (mark || typed.isDigit())) return ShowTyped(m_typed + typed);
+            if (!all && event->key() == Qt::Key_Backspace && m_typed.size() > 1) return ShowTyped(m_typed.chopped(1));
+            if (event->matches(QKeySequence::SelectAll)) return selectAll();
+            ShowDate();
+        }
+        if (!typed.isDigit() && !mark) m_typed.clear();
+        if (std::exchange(m_wentOn, false) && (typed.isPunct() || typed == u' ') && !EndsFirstPart(typed)) return;
+        if (mark && EndsFirstPart(typed)) return ShowTyped(m_typed + typed);
+        if (typed.isDigit() && all) setSelectedSection(sectionAt(0)); // else the toolkit drops the digit
+        const int section = currentSectionIndex(), caret = lineEdit()->cursorPosition();
+        if (typed.isDigit() && (displayedSections() & YearSection) && (section == 0 || !m_typed.isEmpty())) {
+            if (m_typed.isEmpty()) m_before = date();
+            m_typed += typed;
+        }
         QDateTimeEdit::keyPressEvent(event);
         m_wentOn = typed.isDigit() && currentSectionIndex() != section;
+        const bool dropped = !m_wentOn && lineEdit()->cursorPosition() == caret;
+        if (!m_typed.isEmpty() && (dropped || (m_typed.size() == kDigitsOfDate && Read() != date()))) ShowTyped(m_typed);
     }
 
 private:
-    // Digits go to the American sections, until a mark behind the first ones tells that it is 23.12.2026 or 2026-12-23.
-    bool TakesOtherOrder(QChar typed) {
+    static constexpr int kDigitsOfDate = 8; // without marks
+
+    static bool IsMark(QChar c) { return c == u'/' || c == u'.' || c == u'-' || c == u' '; }
+    bool ShowsTyped() const { return !m_typed.isEmpty() && text() == m_typed; }
+
+    // Of a month or a day, or of the year in 2026-12-23.
+    bool EndsFirstPart(QChar mark) const {
         constexpr int kDayLength = 2, kYearLength = 4;
-        if (!(displayedSections() & YearSection)) return false;
-        const bool begins = m_typed.isEmpty() && (currentSectionIndex() == 0 || lineEdit()->selectedText() == text());
-        if (!(typed.isDigit() || typed == u'.' || typed == u'-') || (m_typed.isEmpty() && !begins)) {
-            m_typed.clear();
-            return false;
-        }
-        if (begins) m_before = date();
-        m_typed += typed;
-        const int digits = int(std::find_if_not(m_typed.begin(), m_typed.end(), [](QChar c) { return c.isDigit(); }) - m_typed.begin());
-        const QChar mark = digits == m_typed.size() ? QChar() : m_typed[digits];
-        if (!(digits <= kDayLength && mark == u'.') && !(digits == kYearLength && mark == u'-')) return false;
-        const bool lacksYear = digits <= kDayLength && m_typed.endsWith(u'.');
-        const auto read = ReadDate(FromQt(lacksYear ? m_typed + QString::number(m_before.year()) : m_typed));
-        setDate(read ? QDate(int(read->year()), int(unsigned(read->month())), int(unsigned(read->day()))) : m_before);
-        return true;
+        return !m_typed.isEmpty() && (m_typed.size() <= kDayLength || (m_typed.size() == kYearLength && mark == u'-'));
+    }
+
+    // What is not typed yet stays as it was.
+    QDate Read() const {
+        constexpr int kParts = 3, kDayLength = 2, kYearLength = 4;
+        const auto at = std::find_if(m_typed.begin(), m_typed.end(), IsMark);
+        const QChar mark = at == m_typed.end() ? u'/' : *at;
+        QStringList parts = m_typed.split(mark);
+        if (parts.back().isEmpty()) parts.removeLast();
+        const QString rest = m_before.toString(parts.value(0).size() == kYearLength ? QStringLiteral("yyyy/M/d")
+                                               : mark == u'.'                       ? QStringLiteral("d/M/yyyy")
+                                                                                    : QStringLiteral("M/d/yyyy"));
+        if (parts.size() < kParts && (at != m_typed.end() || m_typed.size() <= kDayLength)) parts += rest.split(u'/').mid(parts.size());
+        const auto date = ReadDate(FromQt(parts.join(mark)));
+        return date ? ToQt(*date) : QDate();
+    }
+
+    void ShowTyped(const QString& typed) {
+        m_typed = typed;
+        const QDate read = Read();
+        setDate(read.isValid() ? read : m_before);
+        const QSignalBlocker quiet(lineEdit());
+        lineEdit()->setText(m_typed);
+    }
+    void ShowDate() {
+        m_typed.clear();
+        setDate(date());
+    }
+    // Around what would replace the text by the date.
+    void LeaveTyped(const std::function<void()>& step = [] {}) {
+        const QString refused = IsRefused() ? m_typed : QString();
+        if (ShowsTyped()) ShowDate();
+        m_typed.clear();
+        step();
+        if (refused.isEmpty()) return;
+        ShowTyped(refused);
+        selectAll();
     }
 
     bool m_wentOn = false;
@@ -101,12 +161,12 @@ public:
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
         return message == WM_GETDLGCODE ? LRESULT(DLGC_WANTARROWS) : ControlPeer::Default(message, wParam, lParam);
     }
-    QDateTimeEdit* Edit() const { return m_edit; }
+    SectionEdit* Edit() const { return m_edit; }
     QCheckBox* Tick() const { return m_tick; }
     std::string Text() const override { return m_edit ? FromQt(m_edit->text()) : ""; }
 
 private:
-    QPointer<QDateTimeEdit> m_edit;
+    QPointer<SectionEdit> m_edit;
     QPointer<QCheckBox> m_tick;
 };
 
@@ -124,6 +184,7 @@ bool CDateTimeCtrl::Create(DWORD style, const CRect& rect, CWnd* parent, UINT id
 bool CDateTimeCtrl::GetTime(std::tm& out) const {
     auto* peer = PeerOf<DatePeer>(*this);
     if (!peer || (peer->Tick() && !peer->Tick()->isChecked())) return false;
+    peer->Edit()->EndSection();
     const QDate date = peer->Edit()->date();
     const QTime time = peer->Edit()->time();
     out = {};
@@ -131,6 +192,11 @@ bool CDateTimeCtrl::GetTime(std::tm& out) const {
     out.tm_hour = time.hour(), out.tm_min = time.minute(), out.tm_sec = time.second();
     out.tm_wday = date.dayOfWeek() % 7, out.tm_yday = date.dayOfYear() - 1, out.tm_isdst = -1;
     return true;
+}
+
+std::string CDateTimeCtrl::GetRefusedText() const {
+    auto* peer = PeerOf<DatePeer>(*this);
+    return peer && peer->Edit()->isEnabled() && peer->Edit()->IsRefused() ? peer->Text() : "";
 }
 
 void CDateTimeCtrl::SetTime(const std::tm* time) {

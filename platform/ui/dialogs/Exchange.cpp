@@ -295,6 +295,8 @@ void DlgPanel::ExchangeField(CDataExchange& dx, const Field& field) {
             return;
         }
         if (!save) return picker->SetTime(LocalTime(seconds, tm) ? &tm : nullptr);
+        if (const std::string refused = picker->GetRefusedText(); !refused.empty())
+            return dx.Fail(refused + " is no date. Write it as month/day/year, day.month.year or year-month-day.");
         if (picker->GetTime(tm)) keep(MakeLocal(tm));
         return;
     }

@@ -35,8 +35,9 @@ class CDateTimeCtrl : public CWnd {
 public:
     using CWnd::Create;
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
-    bool GetTime(std::tm& out) const;  // false while "none" is chosen
-    void SetTime(const std::tm* time); // null: none
+    bool GetTime(std::tm& out) const;   // false while "none" is chosen
+    void SetTime(const std::tm* time);  // null: none
+    std::string GetRefusedText() const; // what was typed, when it is no date; the time is the one before it then
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;

@@ -589,6 +589,39 @@ TEST_F(Controls, ATypedDateIsReadInTheOrderThatItsMarksTell) {
     }
 }
 
+TEST_F(Controls, WhatIsNoDateStaysAsTypedAndIsRefused) {
+    CDateTimeCtrl date;
+    ASSERT_TRUE(date.Create(kShown, {10, 10, 200, 36}, &host, 5));
+    date.SetFocus();
+    std::tm tm{};
+    tm.tm_year = 126, tm.tm_mon = 10, tm.tm_mday = 18;
+    for (const std::string typed : {"13/01/2026", "23/12/2025", "31.02.2026", "2026-13-01", "13", "02302026", "12/24/2"}) {
+        date.SetTime(&tm);
+        drive::Key("Ctrl+A");
+        for (const char c : typed) drive::Key(std::string(1, c));
+        PumpUntilIdle();
+        EXPECT_EQ(date.GetRefusedText(), typed);
+        host.SetFocus(); // as for the message
+        date.SetFocus();
+        EXPECT_EQ(date.GetRefusedText(), typed);
+        ASSERT_TRUE(date.GetTime(tm));
+        EXPECT_EQ(tm.tm_mon * 100 + tm.tm_mday, 1018) << typed;
+    }
+    date.SetTime(&tm);
+    drive::Key("Ctrl+A");
+    drive::Key("1");
+    PumpUntilIdle();
+    ASSERT_TRUE(date.GetTime(tm));
+    EXPECT_EQ(tm.tm_mon * 100 + tm.tm_mday, 18) << "January";
+    drive::Key("Ctrl+A");
+    for (const char c : std::string("7/4")) drive::Key(std::string(1, c)); // the year stays
+    PumpUntilIdle();
+    EXPECT_EQ(date.GetRefusedText(), "");
+    ASSERT_TRUE(date.GetTime(tm));
+    EXPECT_EQ(tm.tm_mon * 100 + tm.tm_mday, 604);
+    EXPECT_EQ(tm.tm_year, 126);
+}
+
 TEST(RichText, IsReadWithoutWhatNobodyKnows) {
     QTextDocument document;
     ReadRtf("{\\rtf1\\ansi\\deff0{\\fonttbl{\\f0\\fnil\\fcharset0 Times New Roman;}}\\viewkind4{\\*\\generator "
