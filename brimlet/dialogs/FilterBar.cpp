@@ -180,7 +180,7 @@ void CFilterBar::TakeValue(UINT id) {
     switch (id) {
     case kSymbols: m_values.symbol = GetDlgItemText(id); break;
     case kKeywords: m_values.keyword = GetDlgItemText(id); break;
-    case kDaysBack: m_values.daysBack = ParseInt(GetDlgItemText(id)); break;
+    case kDaysBack: m_values.daysBack = GetDlgItemInt(id); break;
     case kSource: m_values.source = SelectedSource(ComboOf(*this, id)).value_or(""); break;
     case kCategory: m_values.category = TreeOf(*this, id).GetSelectedData().value_or(""); break;
     case kService: ChooseService(GetDlgItemText(id)); break;

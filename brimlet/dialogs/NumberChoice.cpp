@@ -6,17 +6,21 @@
 
 constexpr char kUnlimited[] = "ALL";
 
-void DDX_NumberChoice(CDataExchange& dx, UINT id, int32_t& value) {
-    std::string text = std::to_string(value);
+// Nothing, and the message, for marks that no whole number has.
+static std::optional<std::string> ReadChoice(CDataExchange& dx, UINT id, std::string text) {
     DDX_CBString(dx, id, text);
-    value = ParseInt(PlainNumber(Trim(text), NumberMarks::Whole).value_or(""));
+    const auto plain = PlainNumber(Trim(text), NumberMarks::Whole);
+    if (!plain) dx.Fail("Enter an integer." + MarksHint(text, NumberMarks::Whole));
+    return plain;
+}
+
+void DDX_NumberChoice(CDataExchange& dx, UINT id, int32_t& value) {
+    if (const auto text = ReadChoice(dx, id, std::to_string(value))) value = ParseInt(*text);
 }
 
 void DDX_LimitChoice(CDataExchange& dx, UINT id, int32_t& value) {
-    std::string text = value < 0 ? kUnlimited : std::to_string(value);
-    DDX_CBString(dx, id, text);
-    text = PlainNumber(Trim(text), NumberMarks::Whole).value_or("");
-    value = StartsWithDigit(text) ? ParseInt(text) : -1;
+    if (const auto text = ReadChoice(dx, id, value < 0 ? kUnlimited : std::to_string(value)))
+        value = StartsWithDigit(*text) ? ParseInt(*text) : -1;
 }
 
 DlgRow LimitRow(UINT id, const std::string& label) {

@@ -30,6 +30,12 @@ with desk:
     desk.sees("Write the number of shares without a point*")  # he means thousands, where the dialog's own point begins a fraction
     desk.click("OK", inside="Ravolt")
     desk.gets_keys("Position")
+    desk.type("1500")
+    desk.click(desk.field("Multiplier:", inside="Position"), times=2)
+    desk.type("2,5\n")
+    desk.sees("Enter an integer. *")  # it has no fraction, and isn't 25 either
+    desk.press("Return")
+    desk.gets_keys("Position")
     desk.press("Escape")
     desk.sees_no("Position", kind="Dialog")
     desk.click("*XYZ,5 --*")

@@ -154,7 +154,8 @@ bool EditPeer::HasRoom(int length) const {
 
 bool EditPeer::Refuses(UINT character) {
     if (character >= 32 && character != 127) {
-        if ((style & ES_NUMBER) && !IsDigit(character)) return true;
+        // A mark that was swallowed would make 25 of "2,5". Whoever reads the number tells what is wanted.
+        if ((style & ES_NUMBER) && !IsDigit(character) && character != ',' && character != '.') return true;
         const HWND self = m_handle;
         auto* edit = dynamic_cast<CEdit*>(&Wnd());
         if (edit && !edit->AcceptChar(character)) return true;

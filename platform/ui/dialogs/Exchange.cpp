@@ -244,7 +244,12 @@ void DlgPanel::ExchangeField(CDataExchange& dx, const Field& field) {
         std::string shown = text ? *text : real ? RealText(*real) : std::to_string(std::get<int64_t>(kept));
         DDX_Text(dx, row.id, shown);
         if (row.kind == DlgRow::kLabel) return;
-        if (!text) shown = PlainNumber(shown, real ? DesktopMarks() : NumberMarks::Whole).value_or("");
+        if (!text) {
+            const NumberMarks marks = real ? DesktopMarks() : NumberMarks::Whole;
+            const auto plain = PlainNumber(shown, marks);
+            if (!plain) return dx.Fail("Enter a number." + MarksHint(shown, marks));
+            shown = *plain;
+        }
         keep(text ? DlgValue(shown) : real ? DlgValue(ParseDouble(shown)) : DlgValue(ParseInt64(shown)));
         return;
     }

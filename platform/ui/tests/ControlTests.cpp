@@ -187,6 +187,14 @@ TEST_F(Controls, CapitalsAreThoseOfSymbols) {
     EXPECT_EQ(edit.GetWindowText(), "IBI" + FromUtf8("\u015E"));
 }
 
+TEST_F(Controls, NoMarkIsSwallowedInAWholeNumber) {
+    CEdit edit;
+    ASSERT_TRUE(edit.Create(kShown | ES_NUMBER, {10, 10, 110, 36}, &host, 5));
+    for (char c : std::string("2,5x")) edit.SendMessage(WM_CHAR, WPARAM(c));
+    PumpUntilIdle();
+    EXPECT_EQ(edit.GetWindowText(), "2,5");
+}
+
 TEST_F(Controls, ArrowsStepWhatIsTyped) {
     CEdit edit;
     CSpinButtonCtrl spin;

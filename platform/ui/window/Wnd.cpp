@@ -3,6 +3,7 @@
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/core/include/TypedNumber.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/window/Gallery.h"
@@ -369,7 +370,7 @@ void CWnd::SetDlgItemInt(UINT id, int value) { SetDlgItemText(id, std::to_string
 int CWnd::GetDlgItemInt(UINT id, bool* ok) const {
     const std::string text = Trim(GetDlgItemText(id));
     if (ok) *ok = !text.empty() && text.find_first_not_of("0123456789", text[0] == '-' ? 1 : 0) == std::string::npos && text != "-";
-    return ParseInt(text);
+    return ParseInt(PlainNumber(text, NumberMarks::Whole).value_or(text));
 }
 
 LRESULT CWnd::SendDlgItemMessage(UINT id, UINT message, WPARAM wParam, LPARAM lParam) {
