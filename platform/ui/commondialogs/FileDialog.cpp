@@ -103,6 +103,10 @@ struct FileDialogWindow : QFileDialog {
             constexpr int kWidth = 760; // room for long names beside them
             resize(kWidth, height());
         }
+        if (auto* places = findChild<QAbstractItemView*>(QStringLiteral("sidebar"))) { // whole names
+            constexpr int kWidest = 200;
+            places->setMinimumWidth(std::min(places->sizeHintForColumn(0) + 2 * places->frameWidth(), kWidest));
+        }
         connect(this, &QFileDialog::filterSelected, this, [this](const QString& filter) {
             m_dialog.m_filterIndex = int(nameFilters().indexOf(filter)) + 1;
             FollowType(filter);
