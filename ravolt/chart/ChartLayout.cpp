@@ -182,6 +182,19 @@ void EChartView::OnBeginPrinting(CDC& dc, CPrintInfo& info) {
     CQView::OnBeginPrinting(dc, info);
 }
 
+// The names of the newest levels reach behind the bars, farther in larger letters.
+static void MakeRoomForNames(CDataPane& prices, double growth) {
+    const CLabelRectArray& labels = prices.GetLabelRects();
+    int begin = 0, end = 0;
+    for (int i = 0; i < labels.GetCount(); ++i) {
+        const CLabelRect& label = *labels.GetLabel(i);
+        if (label.from.x > begin) begin = label.from.x, end = 0;
+        if (label.from.x == begin) end = std::max(end, begin + int(std::ceil((label.rect.right - begin) * growth)));
+    }
+    prices.GetHScale()->WantRoomUntil(end - prices.GetRect().left);
+    prices.GetHScale()->FitMargin();
+}
+
 // A page is narrower than a screen, so letters that keep their share of the chart would be too small to read. They grow, and the chart by
 // what its scales need for them; the panes keep their size and their bars.
 CSize EChartView::LayoutForPaper(const CDC& dc) {
@@ -197,6 +210,7 @@ CSize EChartView::LayoutForPaper(const CDC& dc) {
     m_lfChart.lfHeight = int32_t(std::round(m_lfChart.lfHeight * growth));
     MeasureLabels();
     m_sizeVScale.cx = int32_t(std::ceil(scale.cx * growth)); // also of scales that are as narrow as their labels
+    if (GetPricePane()) MakeRoomForNames(*GetPricePane(), growth);
     const CSize page{window.cx + m_sizeVScale.cx - scale.cx, window.cy + GetTimeScaleHeight() - timeScale};
     LayoutPanes(page.cx, page.cy);
     return page;
@@ -220,6 +234,7 @@ void EChartView::OnPrint(CDC& dc, CPrintInfo&) {
 void EChartView::OnEndPrinting(CDC& dc, CPrintInfo& info) {
     CQView::OnEndPrinting(dc, info);
     m_bSuppressRedraw = false;
+    SafeInvalidate(); // the bars go back to their places
 }
 
 // ---- Font
