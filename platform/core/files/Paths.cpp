@@ -133,7 +133,9 @@ bool SamePath(std::string_view a, std::string_view b) {
     const bool oneExists = stat(first.c_str(), &one) == 0, otherExists = stat(second.c_str(), &other) == 0;
     if (oneExists && otherExists) return one.st_dev == other.st_dev && one.st_ino == other.st_ino;
     if (oneExists != otherExists) return false;
-    auto whole = [](const std::string& path) { return FromUtf8(path.starts_with('/') ? path : ToUtf8(CurrentFolder()) + path); };
+    auto whole = [](const std::string& path) {
+        return FromUtf8(Resolve(FromUtf8(path.starts_with('/') ? path : ToUtf8(CurrentFolder()) + path), "/"));
+    };
     return CompareNoCase(whole(first), whole(second)) == 0;
 }
 

@@ -107,6 +107,7 @@ TEST(Paths, TakesNamesApart) {
     EXPECT_EQ(PathJoin("", "b"), "b");
     EXPECT_TRUE(SamePath("c:\\New\\x", "C:/NEW/X"));
     EXPECT_FALSE(SamePath("c:\\New\\x", "c:\\New\\y"));
+    EXPECT_TRUE(SamePath("/new/x", "/new/./y/../X"));
     EXPECT_EQ(SafeFileName("F:ES/Z4\t\"x\"?.."), "F_ES_Z4__x__..");
     EXPECT_EQ(SafeFileName(".."), "__");
 }
