@@ -6,3 +6,6 @@ bool IsFormula(const char* expression);
 
 // After ArkwellClient::CreateTRecordSet has answered null for good: what is wrong, as "RSI: length is missing."; empty when it isn't known.
 std::string GetRefusalReason();
+
+// After it has answered a set: what of the request was passed over, as 'RSI: "3" is one argument too many.'; empty when nothing was.
+std::string GetRequestDoubt();

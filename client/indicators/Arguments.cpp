@@ -4,6 +4,7 @@
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
+#include <charconv>
 
 static double ReadNumber(ArgumentRule::Kind kind, std::string_view text) {
     switch (kind) {
@@ -12,6 +13,16 @@ static double ReadNumber(ArgumentRule::Kind kind, std::string_view text) {
     case ArgumentRule::Flag: return ParseInt(text) != 0;
     default: return 0;
     }
+}
+
+template <class Number> static bool IsWholly(std::string_view text) {
+    Number number;
+    return std::from_chars(text.data(), text.data() + text.size(), number).ptr == text.data() + text.size();
+}
+
+static std::string DoubtAbout(const ArgumentRule& rule, std::string_view text) {
+    if (rule.kind == ArgumentRule::Text || (rule.kind == ArgumentRule::Real ? IsWholly<double>(text) : IsWholly<int64_t>(text))) return "";
+    return Format("%s must be a%s number, not \"%s\".", rule.name, rule.kind == ArgumentRule::Real ? "" : " whole", text);
 }
 
 static std::string AllowedNumbers(const ArgumentRule& rule) {
@@ -31,7 +42,10 @@ std::string Arguments::Read(std::span<const ArgumentRule> rules, CTokenizer& tok
             return Format("%s must be a number%s, not \"%s\".", rule.name, AllowedNumbers(rule), text);
         m_values.push_back({rule.name, rule.kind == ArgumentRule::Text ? text : ShortestDouble(number), number,
                             rule.presence != ArgumentRule::Extra || number != 0});
+        if (m_doubt.empty()) m_doubt = DoubtAbout(rule, text);
     }
+    if (const char* surplus = tokens.NextTokenOutsideParens(); surplus && m_doubt.empty())
+        m_doubt = Format("\"%s\" is one argument too many.", Trim(surplus));
     return "";
 }
 

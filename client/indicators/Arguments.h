@@ -38,8 +38,10 @@ constexpr ArgumentRule Optional(const char* name, ArgumentRule::Kind kind) {
 
 class Arguments {
 public:
-    // Answers which one is wrong, as "length is missing."; nothing when none is. What follows the last one is ignored.
+    // Answers which one is wrong, as "length is missing."; nothing when none is.
     [[nodiscard]] std::string Read(std::span<const ArgumentRule> rules, CTokenizer& tokens);
+    // What was read all the same: one too many is ignored, and only the beginning of a number counts. Nothing when all is in order.
+    const std::string& Doubt() const { return m_doubt; }
 
     // An argument that the indicator doesn't have is 0, or an empty text.
     ptrdiff_t Whole(std::string_view name) const { return ptrdiff_t(Real(name)); }
@@ -61,4 +63,5 @@ private:
     const Value* Find(std::string_view name) const;
 
     std::vector<Value> m_values;
+    std::string m_doubt;
 };

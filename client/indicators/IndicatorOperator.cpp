@@ -35,6 +35,7 @@ bool IndicatorOperator::Parse(const OpRequest& request) {
     const char* inner = tokens.NextTokenOutsideParens();
     if (!m_inputRequest.ParseWithin(request, inner)) return Refuse("the symbol is missing.");
     if (const std::string slip = m_arguments.Read(m_indicator.arguments, tokens); !slip.empty()) return Refuse(slip);
+    if (!m_arguments.Doubt().empty()) m_session.GetOperatorMgr().NoteDoubt(Named(m_arguments.Doubt()));
     if (m_indicator.firstNeeded) m_inputRequest.SetParms(Format("%s%s=1", m_inputRequest.GetParms(), kEndsAtClose).c_str()); // whole days
     m_innerText = inner;
     m_offset = int32_t(m_arguments.Whole("offset"));
@@ -42,9 +43,13 @@ bool IndicatorOperator::Parse(const OpRequest& request) {
     return !slip || Refuse(slip);
 }
 
-bool IndicatorOperator::Refuse(const std::string& why) const {
+std::string IndicatorOperator::Named(const std::string& slip) const {
     const std::string_view keyword = FindOperatorType(m_type)->keyword;
-    m_session.GetOperatorMgr().NoteRefusal(Format("%s: %s", keyword.substr(0, keyword.size() - 1), why));
+    return Format("%s: %s", keyword.substr(0, keyword.size() - 1), slip);
+}
+
+bool IndicatorOperator::Refuse(const std::string& why) const {
+    m_session.GetOperatorMgr().NoteRefusal(Named(why));
     return false;
 }
 

@@ -33,9 +33,10 @@ public:
 
 protected:
     virtual void Compute(Pass& pass) { m_indicator.formula(pass); }
-    bool Refuse(const std::string& why) const; // tells it to whoever made the request, and answers false
-    virtual void Release();                    // lets the inputs end too
-    void ComputeAnew();                        // after a change of what the formula reads beside the columns
+    std::string Named(const std::string& slip) const; // with the indicator's keyword before it
+    bool Refuse(const std::string& why) const;        // tells it to whoever made the request, and answers false
+    virtual void Release();                           // lets the inputs end too
+    void ComputeAnew();                               // after a change of what the formula reads beside the columns
     Arguments& GetArguments() { return m_arguments; }
     const OpRequest& GetInputRequest() const { return m_inputRequest; }
 

@@ -119,6 +119,7 @@ void OperatorMgr::NoteRefusal(std::string why) {
 
 TRecordSet* OperatorMgr::CreateTRecordSet(const char* expr, int mode) {
     m_refusal.clear();
+    m_doubt.clear();
     OpRequest request(m_session.GetServerETime());
     if (!request.Parse(expr)) return nullptr;
     auto* op = dynamic_cast<TimedOperator*>(getOrCreateOperator(request));

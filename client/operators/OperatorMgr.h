@@ -30,7 +30,9 @@ public:
     TRecordSet* CreateTRecordSet(const char* expr, int mode);
     TRecordSet* CreateTRecordSetFromExpr(const OpRequest& request, int mode);
     void NoteRefusal(std::string why); // by whoever refuses; the first reason of a request, from its innermost part, is the one that counts
-    const std::string& GetRefusal() const { return m_refusal; } // of the last CreateTRecordSet; may be empty
+    const std::string& GetRefusal() const { return m_refusal; }     // of the last CreateTRecordSet; may be empty
+    void NoteDoubt(std::string what) { m_doubt = std::move(what); } // about a request that is served all the same
+    const std::string& GetDoubt() const { return m_doubt; }
     SnapshotSet* CreateSnapshotSet(const char* symbol);
     SnapshotSet* CreateSnapshotSetFromExpr(OpRequest& request);
     void RebindSnapshotSet(const SnapshotSetRequest& entry);
@@ -95,6 +97,6 @@ private:
     size_t m_count = 0;
     int32_t m_nextDeletionId = 0;
     int m_depth = 0; // of requests that ask for their inputs
-    std::string m_refusal;
+    std::string m_refusal, m_doubt;
     std::vector<OpId> m_changedSnapshots;
 };

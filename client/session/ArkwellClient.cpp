@@ -143,6 +143,10 @@ std::string GetRefusalReason() {
     const OperatorMgr* operators = Session().FindOperatorMgr();
     return operators ? operators->GetRefusal() : "";
 }
+std::string GetRequestDoubt() {
+    const OperatorMgr* operators = Session().FindOperatorMgr();
+    return operators ? operators->GetDoubt() : "";
+}
 bool ArkwellClient::WasRefusedForNow() { return Session().Symbols().m_metOpenLookup; }
 SnapshotSet* ArkwellClient::CreateSnapshotSet(const char* symbol) {
     return Session().FindOperatorMgr() ? Session().CreateDeferredSnapshotSet(symbol) : nullptr;

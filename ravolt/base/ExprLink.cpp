@@ -22,6 +22,12 @@ size_t FindTopLevelComma(const std::string& text) {
 
 std::string SymbolPart(const std::string& expression) { return expression.substr(0, FindTopLevelComma(expression)); }
 
+std::string IntervalPart(const std::string& expression) {
+    const size_t comma = FindTopLevelComma(expression);
+    if (comma == std::string::npos) return "";
+    return Trim(expression.substr(comma + 1, expression.find_first_of(":,", comma + 1) - comma - 1));
+}
+
 bool IsTickExpression(const std::string& expression) {
     const size_t comma = FindTopLevelComma(expression);
     return comma != std::string::npos && expression.compare(comma + 1, 1, "0") == 0
@@ -29,11 +35,9 @@ bool IsTickExpression(const std::string& expression) {
 }
 
 std::string WithTickNumber(const std::string& expression) {
-    const size_t comma = FindTopLevelComma(expression);
-    if (comma == std::string::npos) return expression;
-    const size_t end = std::min(expression.find_first_of(":,", comma + 1), expression.size());
-    const std::string word = Upper(Trim(expression.substr(comma + 1, end - comma - 1)));
+    const std::string word = Upper(IntervalPart(expression));
     if (word.empty() || !std::string_view("TICK").starts_with(word)) return expression;
+    const size_t comma = FindTopLevelComma(expression), end = std::min(expression.find_first_of(":,", comma + 1), expression.size());
     return expression.substr(0, comma + 1) + "0" + expression.substr(end);
 }
 

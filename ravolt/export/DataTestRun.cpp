@@ -1,6 +1,7 @@
 #include "ravolt/export/DataTestRun.h"
 
 #include "client/include/ArkwellClient.h"
+#include "client/include/Formula.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Paths.h"
@@ -9,6 +10,7 @@
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/IntervalText.h"
 #include "ravolt/base/PendingExpression.h"
 #include "ravolt/base/Profile.h"
 
@@ -36,14 +38,24 @@ DataTestRun::DataTestRun(const std::string& path) : m_list(path) {
         StartTimer(kReadyMs, &DataTestRun::EndProgram); // the data service may never come
 }
 
+// A window shows what was made of a mistyped expression; a file that nobody watches must not hold other bars than were meant.
+static std::string SlipIn(const std::string& expression) {
+    if (std::ranges::count(expression, '(') != std::ranges::count(expression, ')')) return "a round bracket is missing.";
+    return IntervalRefusal(IntervalPart(expression));
+}
+
 void DataTestRun::Read(int line, const std::string& text) {
     if (text.empty() || text.starts_with('#')) return;
     auto spec = DataTestSpec::Parse(text);
     if (!spec) return FailLine(line, Format("\"%.200s\" must read file=expression[count] or file=expression[count,h:m:s]", text));
     spec->line = line;
-    const auto sameFile = [&](const Pending& other) { return CompareNoCase(other.spec.outputPath, spec->outputPath) == 0; };
+    const std::string name = PathTail(spec->outputPath);
+    const auto sameFile = [&](const Pending& other) {
+        return CompareNoCase(PathTail(other.spec.outputPath), name) == 0 && SamePath(other.spec.outputPath, spec->outputPath);
+    };
     if (const auto first = std::ranges::find_if(m_pending, sameFile); first != m_pending.end())
         return FailFile(*spec, Format("line %d writes that file.", first->spec.line));
+    if (const std::string slip = SlipIn(spec->expression); !slip.empty()) return FailFile(*spec, slip);
     m_pending.push_back({*spec});
 }
 
@@ -69,10 +81,18 @@ void DataTestRun::StartTimer(UINT ms, void (DataTestRun::*tick)()) {
 void DataTestRun::StartTests() {
     bool lookingUp = false; // a slow service doesn't make a test fail
     std::erase_if(m_pending, [&](Pending& test) {
+        if (test.refused) return false;
         const std::string& expression = test.spec.expression;
         if (TRecordSet* set = pArkwellClient->CreateTRecordSet(expression.c_str())) {
-            m_running.push_back(std::make_unique<DataTest>(test.spec, *set));
-            return true;
+            const std::string doubt = GetRequestDoubt();
+            test.refused = !doubt.empty();
+            if (test.refused) {
+                test.why = doubt;
+                ArkwellClient::DeleteTRecordSet(set);
+            } else {
+                m_running.push_back(std::make_unique<DataTest>(test.spec, *set));
+            }
+            return !test.refused;
         }
         const bool forNow = pArkwellClient->WasRefusedForNow();
         test.why = forNow ? "the data service did not answer." : RefusalText(expression, SymbolPart(expression));

@@ -26,6 +26,7 @@ private:
     struct Pending {
         DataTestSpec spec;
         std::string why = "the data service is not ready."; // it has not started
+        bool refused = false;                               // for good
     };
     void Read(int line, const std::string& text);
     void FailLine(int line, const std::string& why);

@@ -14,6 +14,7 @@
 #include "platform/ui/include/Button.h"
 #include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/ExprLink.h"
+#include "ravolt/base/IntervalText.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/WindowKinds.h"
@@ -25,16 +26,6 @@
 
 enum BarControl : UINT { kSymbolBox = 1005, kIntervalBox = 1008, kWholeDayBox = 1011, kBarId = 111 };
 constexpr LPARAM kTopViewOnly = 1, kApply = 2, kTickWord = 4; // of a request
-constexpr const char* kIntervals[] = {"1",  "2",     "3",      "4",       "5",         "10",     "15",  "30",
-                                      "60", "Daily", "Weekly", "Monthly", "Quarterly", "Yearly", "Tick"};
-
-// A number of minutes, or the beginning of a word.
-static bool IsIntervalText(const std::string& text) {
-    if (StartsWithDigit(text)) return std::all_of(text.begin(), text.end(), IsDigit);
-    const std::string word = Upper(text);
-    return std::any_of(std::begin(kIntervals), std::end(kIntervals),
-                       [&](const char* interval) { return !IsDigit(*interval) && Upper(interval).starts_with(word); });
-}
 
 ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
     OnControl(kSymbolBox, CBN_EDITCHANGE, &ExpressionBar::OnSymbolChanged);
@@ -176,17 +167,10 @@ void ExpressionBar::Show(const std::string& expression, bool tickWord, bool appl
 bool ExpressionBar::RefusesInterval(bool behindComma) {
     CComboBox& box = *IntervalBox();
     const std::string text = Trim(box.GetWindowText()), interval = text.substr(0, text.find(':'));
-    if (behindComma && !IsIntervalText(interval))
-        m_frame.SetStatusText(interval
-                              + " is no interval. It is a number of minutes, or the first letter of Daily, Weekly, Monthly, "
-                                "Quarterly, Yearly or Tick.");
-    else if (StartsWithDigit(interval) && ParseInt(interval) > kMinutesPerDay)
-        m_frame.SetStatusText(Format("%s minutes are more than a day. An interval has at most %d.", interval, kMinutesPerDay));
-    else {
-        if (std::exchange(m_refused, false)) m_frame.SetStatusText("");
-        return false;
-    }
-    m_refused = true;
+    const std::string refusal = behindComma || IsIntervalText(interval) ? IntervalRefusal(interval) : "";
+    if (!refusal.empty() || m_refused) m_frame.SetStatusText(refusal);
+    m_refused = !refusal.empty();
+    if (!m_refused) return false;
     box.SetWindowText(m_strToolbarInterval);
     box.SetEditSel(0, -1);
     MessageBeep();
@@ -386,7 +370,7 @@ void ExpressionBar::FillIntervals() {
     CComboBox* box = IntervalBox();
     if (!box) return;
     box->ResetContent();
-    for (const char* interval : kIntervals) box->AddString(interval);
+    for (const char* interval : kUsualIntervals) box->AddString(interval);
     box->SelectString(-1, "Daily");
     RefreshWholeDay("Daily");
 }

@@ -109,7 +109,15 @@ TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
                                       "field.csv=MA(IBM,Vol,20),D[5]\n"
                                       "length.csv=RSI(IBM),D[5]\n"
                                       "study.csv=XXX(IBM),D[5]\n"
-                                      "inner.csv=MA(ZZNONE,Close,20),D[5]\n");
+                                      "inner.csv=MA(ZZNONE,Close,20),D[5]\n"
+                                      "./good.csv=MSFT,D[5]\n"
+                                      "hour.csv=IBM,1h[5]\n"
+                                      "minus.csv=MA(IBM,Close,20),-5[5]\n"
+                                      "long.csv=IBM,1441[5]\n"
+                                      "open.csv=MA(IBM,Close,20,D[5]\n"
+                                      "many.csv=RSI(IBM,14,3,4),D[5]\n"
+                                      "part.csv=MOM(MA(IBM,Close,20.5),Close,5),D[5]\n"
+                                      "word.csv=MA(IBM,Close,20,abc),D[5]\n");
     const auto line = [&](int number, const std::string& why) {
         return ContainsRegex(Format("\n/[^\n]*/tests\\.lst, line %d: %s\n", number, why));
     };
@@ -123,9 +131,16 @@ TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
     EXPECT_THAT(said, AllOf(file(9, "field.csv", "MA: IBM has no \"Vol\"\\."), file(10, "length.csv", "RSI: length is missing\\."),
                             file(11, "study.csv", "There is no study XXX\\."), file(12, "inner.csv", "ZZNONE not found\\."),
                             EndsWith("code 1\n")));
+    EXPECT_THAT(
+        said, AllOf(file(13, "./good.csv", "line 3 writes that file\\."), file(14, "hour.csv", "1h is no interval\\.[^\n]*"),
+                    file(15, "minus.csv", "-5 is no interval\\.[^\n]*"), file(16, "long.csv", "1441 minutes are more than a day\\.[^\n]*"),
+                    file(17, "open.csv", "a round bracket is missing\\."), file(18, "many.csv", "RSI: \"3\" is one argument too many\\."),
+                    file(19, "part.csv", "MA: length must be a whole number, not \"20.5\"\\."),
+                    file(20, "word.csv", "MA: offset must be a whole number, not \"abc\"\\.")));
     EXPECT_THAT(Lines("good.csv"), SizeIs(6u));
-    EXPECT_THAT(Lines("UnStartedDataTests.txt"), ElementsAre(EndsWith("none.csv"), EndsWith("field.csv"), EndsWith("length.csv"),
-                                                             EndsWith("study.csv"), EndsWith("inner.csv")));
+    EXPECT_THAT(Lines("UnStartedDataTests.txt"),
+                ElementsAre(EndsWith("none.csv"), EndsWith("field.csv"), EndsWith("length.csv"), EndsWith("study.csv"),
+                            EndsWith("inner.csv"), EndsWith("many.csv"), EndsWith("part.csv"), EndsWith("word.csv")));
 }
 
 TEST_F(DataTests, AnAccountThatIsRefusedEndsTheRun) {

@@ -1,0 +1,22 @@
+#include "ravolt/base/IntervalText.h"
+
+#include "platform/core/include/Calendar.h"
+#include "platform/core/include/Characters.h"
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+
+bool IsIntervalText(const std::string& text) {
+    if (StartsWithDigit(text)) return AllDigits(text);
+    const std::string word = Upper(text);
+    return std::ranges::any_of(kUsualIntervals,
+                               [&](const char* interval) { return !IsDigit(*interval) && Upper(interval).starts_with(word); });
+}
+
+std::string IntervalRefusal(const std::string& text) {
+    if (!IsIntervalText(text))
+        return text
+               + " is no interval. It is a number of minutes, or the first letter of Daily, Weekly, Monthly, Quarterly, Yearly or Tick.";
+    if (ParseInt(text) > kMinutesPerDay) return Format("%s minutes are more than a day. An interval has at most %d.", text, kMinutesPerDay);
+    return "";
+}

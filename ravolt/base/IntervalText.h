@@ -1,0 +1,9 @@
+// How users write the interval of bars: a number of minutes, or the beginning of a word such as "Daily".
+#pragma once
+#include <string>
+
+constexpr const char* kUsualIntervals[] = {"1",  "2",     "3",      "4",       "5",         "10",     "15",  "30",
+                                           "60", "Daily", "Weekly", "Monthly", "Quarterly", "Yearly", "Tick"};
+
+bool IsIntervalText(const std::string& text);         // also one that isn't written yet
+std::string IntervalRefusal(const std::string& text); // why no bars can have it; empty when they can
