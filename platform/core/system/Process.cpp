@@ -123,6 +123,8 @@ bool CProcess::Start(const ProcessStart& start) {
     if (start.output) {
         posix_spawn_file_actions_adddup2(&actions, output[1], STDOUT_FILENO);
         posix_spawn_file_actions_adddup2(&actions, output[1], STDERR_FILENO);
+    } else { // whoever reads our output would wait for the end of a program that outlives us
+        posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
     }
     posix_spawn_file_actions_adddup2(&actions, idle[1], kIdleInChild); // last: the other pipe may have that number
     posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);

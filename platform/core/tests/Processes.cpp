@@ -4,9 +4,11 @@
 #include "platform/core/include/Process.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
+#include "tests/support/Shell.h"
 #include "tests/support/TestHome.h"
 
 #include <algorithm>
+#include <csignal>
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -68,6 +70,14 @@ TEST(Processes, KeepTheirNameWhenANewBuildReplacesThem) {
     ASSERT_NE(found, listed.end());
     EXPECT_EQ(found->name, "core_partner.exe");
     loop.Terminate();
+}
+
+TEST(Processes, DontHoldTheOutputOfAStarterThatHasEnded) {
+    const std::string said = Shell(Quoted(InstallFolder() + "core_partner") + " leave 2>/dev/null | timeout 10 cat && echo ended");
+    const int left = ParseInt(said);
+    ASSERT_GT(left, 0);
+    EXPECT_EQ(kill(left, SIGKILL), 0);
+    EXPECT_TRUE(said.ends_with("\nended\n")) << said;
 }
 
 TEST(Processes, FreeTheirMutexWhenKilled) {

@@ -28,6 +28,12 @@ int main(int argc, char** argv) {
         say(static_cast<const char*>(memory.Data()));
         return 0;
     }
+    if (verb == "leave") { // a program that runs on
+        CProcess loop;
+        if (!loop.Start({.commandLine = "core_partner loop"})) return 1;
+        say(std::to_string(loop.Id()));
+        return 0;
+    }
     if (verb == "loop") {
         CCoreApplication application(argc, argv);
         return RunLoop();
