@@ -26,7 +26,7 @@ public:
 
     bool Show(const char* expression) {
         m_view->SetExpression(expression, true, false);
-        return PumpFor(kPatienceMs, [&] { return m_view->Notice().empty() && m_view->GetMainRecordSet(); });
+        return PumpFor(kPatienceMs, [&] { return m_view->m_expression.Notice().empty() && m_view->GetMainRecordSet(); });
     }
 
     void AddStudies() {

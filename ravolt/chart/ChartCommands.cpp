@@ -1,8 +1,9 @@
-// The commands of a chart. What one chart can take over from another stands in a table.
+#include "ravolt/chart/ChartCommands.h"
+
 #include "client/include/ArkwellClient.h"
-#include "client/include/MapSymbol.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/CommonDialogs.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/OptionsPage.h"
 #include "ravolt/base/Preferences.h"
@@ -19,7 +20,7 @@
 
 #include <algorithm>
 
-// With Shift a command goes to all charts, with the state that it gives this one.
+// What one chart can take over from another: with Shift a command goes to all charts, with the state that it gives this one.
 struct ChartCommand {
     UINT id;
     void (*apply)(EChartView& view, int on);
@@ -27,11 +28,12 @@ struct ChartCommand {
 };
 
 template <auto Member, int Value = 1> static bool Is(const EChartView& view) { return view.*Member == Value; }
-template <auto Setter> static void Set(EChartView& view, int on) { (view.*Setter)(on); }
-template <int Style> static void SetStyle(EChartView& view, int) { view.SetChartStyle(Style); }
-template <auto Change> static void Bars(EChartView& view, int) { view.ChangeBars(Change); }
+template <auto Setter> static void Set(EChartView& view, int on) { (view.m_commands.*Setter)(on); }
+template <int Style> static void SetStyle(EChartView& view, int) { view.m_commands.SetChartStyle(Style); }
+template <auto Change> static void Bars(EChartView& view, int) { view.m_commands.ChangeBars(Change); }
 
 using S = ChartSettings;
+using C = ChartCommands;
 using V = EChartView;
 // clang-format off
 static constexpr ChartCommand kCommands[] = {
@@ -39,24 +41,24 @@ static constexpr ChartCommand kCommands[] = {
     {ID_STYLE_CANDLE,       SetStyle<kStyleCandle>,           Is<&S::m_nChartStyle, kStyleCandle>},
     {ID_STYLE_LINE,         SetStyle<kStyleLine>,             Is<&S::m_nChartStyle, kStyleLine>},
     {ID_STYLE_HISTOGRAM,    SetStyle<kStyleHistogram>,        Is<&S::m_nChartStyle, kStyleHistogram>},
-    {ID_LOG_SCALE,          Set<&V::SetLogScale>,             Is<&S::m_bLogScale>},
-    {ID_AUTO_SCALE_ALL,     Set<&V::SetAutoScale>,            Is<&S::m_nAutoScale, 1>},
-    {ID_AUTO_SCALE_PRICE,   Set<&V::SetAutoScalePrice>,       Is<&S::m_nAutoScale, 2>},
-    {ID_GRID,               Set<&V::SetGrid>,                 Is<&S::m_bGrid>},
-    {ID_LEADING_ZEROS,      Set<&V::SetLeadingZeros>,         Is<&S::m_bLeadingZeros>},
-    {ID_PRICE_LABEL,        Set<&V::SetShowPriceLabel>,       Is<&S::m_bShowPriceLabel>},
-    {ID_STUDY_LABELS,       Set<&V::SetShowStudyLabels>,      Is<&S::m_bShowStudyLabels>},
-    {ID_CURSOR_PRICE_LABEL, Set<&V::SetShowCursorPriceLabel>, Is<&S::m_bShowCursorPriceLabel>},
-    {ID_CLICK_PRICE_LABEL,  Set<&V::SetShowClickPriceLabel>,  Is<&S::m_bShowClickPriceLabel>},
-    {ID_REMEMBER_VSCALE,    Set<&V::SetRememberVScale>,       Is<&S::m_bRememberVScale>},
-    {ID_CURSOR_TRACKING,    Set<&V::SetCursorTracking>,       Is<&S::m_bCursorTracking>},
-    {ID_DATA_WINDOW,        Set<&V::ShowDataWindow>,          [](const V& view) { return view.IsDataWindowVisible(); }},
-    {ID_SNAPSHOT_BAR,       Set<&V::ShowSnapshotBar>,         [](const V& view) { return view.IsSnapshotBarShown(); }},
-    {ID_EXT_CURSOR_SEND,    Set<&V::SetExtCursorSend>,        Is<&S::m_bExtCursorSend>},
-    {ID_EXT_CURSOR_RECEIVE, Set<&V::SetExtCursorReceive>,     Is<&S::m_bExtCursorReceive>},
+    {ID_LOG_SCALE,          Set<&C::SetLogScale>,             Is<&S::m_bLogScale>},
+    {ID_AUTO_SCALE_ALL,     Set<&C::SetAutoScale>,            Is<&S::m_nAutoScale, 1>},
+    {ID_AUTO_SCALE_PRICE,   Set<&C::SetAutoScalePrice>,       Is<&S::m_nAutoScale, 2>},
+    {ID_GRID,               Set<&C::SetGrid>,                 Is<&S::m_bGrid>},
+    {ID_LEADING_ZEROS,      Set<&C::SetLeadingZeros>,         Is<&S::m_bLeadingZeros>},
+    {ID_PRICE_LABEL,        Set<&C::SetShowPriceLabel>,       Is<&S::m_bShowPriceLabel>},
+    {ID_STUDY_LABELS,       Set<&C::SetShowStudyLabels>,      Is<&S::m_bShowStudyLabels>},
+    {ID_CURSOR_PRICE_LABEL, Set<&C::SetShowCursorPriceLabel>, Is<&S::m_bShowCursorPriceLabel>},
+    {ID_CLICK_PRICE_LABEL,  Set<&C::SetShowClickPriceLabel>,  Is<&S::m_bShowClickPriceLabel>},
+    {ID_REMEMBER_VSCALE,    Set<&C::SetRememberVScale>,       Is<&S::m_bRememberVScale>},
+    {ID_CURSOR_TRACKING,    [](V& view, int on) { view.m_cursor.SetCursorTracking(on); }, Is<&S::m_bCursorTracking>},
+    {ID_DATA_WINDOW,        [](V& view, int on) { view.m_cursor.ShowDataWindow(on); }, [](const V& view) { return view.m_cursor.IsDataWindowVisible(); }},
+    {ID_SNAPSHOT_BAR,       [](V& view, int on) { view.ShowSnapshotBar(on); }, [](const V& view) { return view.IsSnapshotBarShown(); }},
+    {ID_EXT_CURSOR_SEND,    Set<&C::SetExtCursorSend>,        Is<&S::m_bExtCursorSend>},
+    {ID_EXT_CURSOR_RECEIVE, Set<&C::SetExtCursorReceive>,     Is<&S::m_bExtCursorReceive>},
     {ID_SPACING_MORE,       Bars<&CHScalePane::IncreaseSpacing>, nullptr},
     {ID_SPACING_LESS,       Bars<&CHScalePane::DecreaseSpacing>, nullptr},
-    {ID_SPACING_RESET,      [](V& view, int) { view.ResetSpacing(); }, nullptr},
+    {ID_SPACING_RESET,      [](V& view, int) { view.m_commands.ResetSpacing(); }, nullptr},
     {ID_WIDTH_MORE,         Bars<&CHScalePane::IncreaseWidth>, nullptr},
     {ID_WIDTH_LESS,         Bars<&CHScalePane::DecreaseWidth>, nullptr},
 };
@@ -92,187 +94,155 @@ static constexpr struct {
     {ID_SYMBOL_OPTION_MONTAGE, kOptionMontageWindow, false, true},
 };
 
-void EChartView::BindCommands() {
+ChartCommands::ChartCommands(EChartView& view) : ChartPart(view) {
     for (const ChartCommand& row : kCommands) {
-        BindCommand(row.id, row.id, CN_COMMAND, [this, &row](UINT) {
-            Run(row, *this);
-            return TRUE;
-        });
-        if (row.checked) BindUpdate(row.id, row.id, [this, &row](CCmdUI& ui) { ui.SetCheck(row.checked(*this)); });
+        Bind(row.id, [this, &row] { Run(row, m_view); });
+        if (row.checked) BindCheck(row.id, [this, &row] { return row.checked(m_view); });
     }
     for (const auto& row : kSymbolWindows) {
-        OnCommand(row.id, &EChartView::OnSymbolWindow);
+        OnCommand(row.id, &ChartCommands::OnSymbolWindow);
         BindUpdate(row.id, row.id, [&row](CCmdUI& ui) { ui.Enable(Frame().IsReady() && OpenedKind(row.kind) != kNoWindow); });
     }
-    const auto check = [this](UINT id, auto state) { BindUpdate(id, id, [state](CCmdUI& ui) { ui.SetCheck(state()); }); };
-    const auto notForTicks = [this](CCmdUI& ui) { ui.Enable(!m_bTickChart); };
+    const auto notForTicks = [this](CCmdUI& ui) { ui.Enable(!m_view.m_bTickChart); };
 
-    OnCommand(ID_REMEMBER_VSCALE, &EChartView::OnRememberVScale); // in place of the table's
-    BindCommand(ID_CHART_ADD_ALERT, ID_CHART_ADD_ALERT, CN_COMMAND, [this](UINT) {
-        if (const TRecSetCurve* curve = GetCurve(0)) curve->AddAlert(std::nullopt);
-        return TRUE;
+    OnCommand(ID_REMEMBER_VSCALE, &ChartCommands::OnRememberVScale); // in place of the table's
+    Bind(ID_CHART_ADD_ALERT, [this] {
+        if (const TRecSetCurve* curve = m_view.GetCurve(0)) curve->AddAlert(std::nullopt);
     });
-    OnCommand(ID_FONT, &EChartView::OnFont);
-    BindCommand(ID_EXPORT_DATA, ID_EXPORT_DATA, CN_COMMAND, [this](UINT) {
-        const TRecordSet* set = GetMainRecordSet();
-        if (!set) return TRUE;
+    Bind(ID_EXPORT_DATA, [this] {
+        const TRecordSet* set = m_view.GetMainRecordSet();
+        if (!set) return;
         ShownPart shown{.until = ShownUntil(*set)};
-        if (m_bTickChart) {
-            m_tickFilter.AppendRequestParameters(shown.parameters);
-            shown.filter = m_tickFilter.GetDescription();
+        if (m_view.m_bTickChart) {
+            m_view.m_expression.TickFilter().AppendRequestParameters(shown.parameters);
+            shown.filter = m_view.m_expression.TickFilter().GetDescription();
         }
-        ExportRecordSet(ShownExpression(), m_bTickChart, shown);
-        return TRUE;
+        ExportRecordSet(m_view.m_expression.Shown(), m_view.m_bTickChart, shown);
     });
-    BindCommand(ID_EXPORT_IMAGE, ID_EXPORT_IMAGE, CN_COMMAND, [this](UINT) {
-        ExportViewImage(*GetParentFrame(), m_lfChart, TextColor(), m_crBack);
-        return TRUE;
+    Bind(ID_EXPORT_IMAGE, [this] { ExportViewImage(*m_view.GetParentFrame(), m_view.m_lfChart, m_view.TextColor(), m_view.m_crBack); });
+    Bind(ID_SCALE_DEBUG, [this] {
+        if (const CDataPane* pane = m_view.GetPane(0)) AfxMessageBox(pane->GetVScale()->DumpScaleInfo(), MB_OK, "Vertical Scale Info");
     });
-    BindCommand(ID_SCALE_DEBUG, ID_SCALE_DEBUG, CN_COMMAND, [this](UINT) {
-        if (const CDataPane* pane = GetPane(0)) AfxMessageBox(pane->GetVScale()->DumpScaleInfo(), MB_OK, "Vertical Scale Info");
-        return TRUE;
-    });
-    OnCommand(ID_COLORS, &EChartView::OnColors);
-    OnCommand(ID_FILTER, &EChartView::OnFilter);
-    OnCommand(ID_EMIT_TICK, &EChartView::OnEmitTick);
-    BindLineCommands();
-    BindCommand(ID_STUDY_PANE_REMOVE, ID_STUDY_PANE_REMOVE, CN_COMMAND, [this](UINT) {
-        RemovePaneAt(m_nActivePane);
-        Frame().MarkWorkspaceDirty();
-        return TRUE;
-    });
-    OnCommand(ID_LOCK_CURSOR, &EChartView::OnLockCursor);
-    check(ID_LOCK_CURSOR, [this] { return m_bCursorLocked; });
-    OnCommand(ID_GO_TO_DATE, &EChartView::OnGoToDateCommand);
+    OnCommand(ID_FONT, &ChartCommands::OnFont);
+    OnCommand(ID_COLORS, &ChartCommands::OnColors);
+    Bind(ID_FILTER, [this] { m_view.m_expression.OnFilter(); });
+    OnCommand(ID_EMIT_TICK, &ChartCommands::OnEmitTick);
+    Bind(ID_LOCK_CURSOR, [this] { m_view.m_bCursorLocked = !m_view.m_bCursorLocked; });
+    BindCheck(ID_LOCK_CURSOR, [this] { return m_view.m_bCursorLocked; });
+    OnCommand(ID_GO_TO_DATE, &ChartCommands::OnGoToDate);
     BindUpdate(ID_GO_TO_DATE, ID_GO_TO_DATE, notForTicks);
-    OnCommand(ID_TIME_SYNC, &EChartView::OnTimeSync);
+    Bind(ID_TIME_SYNC, [this] {
+        m_view.m_scroll.SetTimeSync(!m_view.m_scroll.IsTimeSync());
+        Frame().MarkWorkspaceDirty();
+    });
     BindUpdate(ID_TIME_SYNC, ID_TIME_SYNC, [this, notForTicks](CCmdUI& ui) {
         notForTicks(ui);
-        ui.SetCheck(m_bTimeSync);
+        ui.SetCheck(m_view.m_scroll.IsTimeSync());
     });
-    OnCommand(ID_LAYOUT_SAVE, &EChartView::OnLayoutSave);
-    OnCommand(ID_LAYOUT_LOAD, &EChartView::OnLayoutLoad);
-    OnCommand(ID_LAYOUT_SET_DEFAULT, &EChartView::OnLayoutSetDefault);
-    OnCommand(ID_LAYOUT_LOAD_DEFAULT, &EChartView::OnLayoutLoadDefault);
-    BindUpdate(ID_CHART_URLS_PLACEHOLDER, ID_CHART_URLS_PLACEHOLDER, InsertChartLinks);
-    OnCommandRange(ID_CHART_URL_FIRST, ID_CHART_URL_LAST, &EChartView::OnChartURL);
-    BindUpdate(ID_CHART_URL_FIRST, ID_CHART_URL_LAST, [](CCmdUI& ui) { ui.Enable(OpenedKind(kBrowserWindow) != kNoWindow); });
 }
 
-// Commands from other charts, which say the state, and some that only travel this way.
-LRESULT EChartView::OnBroadcastCommand(WPARAM id, LPARAM argument) {
-    const int value = int(argument);
-    if (const ChartCommand* command = FindCommand(id)) {
-        command->apply(*this, value);
-        return 1;
-    }
-    const CDataPane* price = GetPricePane();
+// Some commands only travel this way.
+void ChartCommands::OnBroadcastCommand(UINT id, int value) {
+    if (const ChartCommand* command = FindCommand(id)) return command->apply(m_view, value);
+    ChartScroll& scroll = m_view.m_scroll;
     switch (id) {
-    case kLoadDefaultLayout: LoadDefaultLayout(); break;
-    case kCursorWindowToCorner: ResetCursorWindow(); break;
+    case kLoadDefaultLayout: m_view.m_files.LoadDefaultLayout(); break;
+    case kCursorWindowToCorner: m_view.m_cursor.ResetCursorWindow(); break;
     case kRescaleAutoScaled:
-        if (price && price->IsBarPane() && m_nAutoScale) RefreshPanes(true);
+        if (m_view.m_nAutoScale) m_view.RefreshPanes(true);
         break;
     case kRescaleViews:
-    case kRefreshAfterShow: RefreshPanes(true); break;
-    case kScrollToNewest: ScrollToNewest(); break;
-    case kScrollPriceSteps: ScrollPrice(value * 5); break;
-    case kScrollPricePages: ScrollPrice(value * 25); break;
-    case kScrollRecords:
-        if (!m_bTimeSync) ScrollAndRefresh(value);
-        break;
-    case kScrollPages:
-        if (!m_bTimeSync && m_pHScale) ScrollAndRefresh(value * (m_pHScale->ComputeNRecs() / 4 * 3));
-        break;
+    case kRefreshAfterShow: m_view.RefreshPanes(true); break;
+    case kScrollToNewest: scroll.ScrollToNewest(); break;
+    case kScrollPriceSteps: scroll.ScrollPrice(value * 5); break;
+    case kScrollPricePages: scroll.ScrollPrice(value * 25); break;
+    case kScrollRecords: scroll.ScrollAlone(value); break;
+    case kScrollPages: scroll.ScrollAlone(value * scroll.RecordsOfPage()); break;
     }
-    return 1;
 }
 
 // ---- Setters
 
-void EChartView::SetChartStyle(int style) {
-    if (m_nChartStyle == style) return;
-    m_nChartStyle = AllCharts().m_nLastStyle = style;
+void ChartCommands::SetChartStyle(int style) {
+    if (m_view.m_nChartStyle == style) return;
+    m_view.m_nChartStyle = AllCharts().m_nLastStyle = style;
     Frame().MarkWorkspaceDirty();
-    ApplyScaleModes(false, false); // a line has another range than bars
+    m_view.ApplyScaleModes(false, false); // a line has another range than bars
 }
 
-void EChartView::ApplyScaleModes(bool log, bool autoScale) {
-    for (auto& pane : m_arrPanes) {
-        if (!pane->IsBarPane()) continue;
-        CVScalePane& scale = *pane->GetVScale();
-        if (log) scale.SetLog(m_bLogScale != 0);
-        if (autoScale) scale.SetAutoScale(m_nAutoScale != 0);
-        scale.Refresh(false);
-        scale.Invalidate();
-        pane->Invalidate();
-    }
-}
-
-void EChartView::SetLogScale(int on) {
-    m_bLogScale = on;
-    ApplyScaleModes(true, false);
+void ChartCommands::SetLogScale(int on) {
+    m_view.m_bLogScale = on;
+    m_view.ApplyScaleModes(true, false);
     Frame().MarkWorkspaceDirty();
 }
-void EChartView::SetAutoScale(int on) {
-    m_nAutoScale = on ? 1 : 0;
-    ApplyScaleModes(false, true);
+void ChartCommands::SetAutoScale(int on) {
+    m_view.m_nAutoScale = on ? 1 : 0;
+    m_view.ApplyScaleModes(false, true);
     Frame().MarkWorkspaceDirty();
 }
-void EChartView::SetAutoScalePrice(int on) {
-    m_nAutoScale = on ? 2 : 0;
-    ApplyScaleModes(false, true);
+void ChartCommands::SetAutoScalePrice(int on) {
+    m_view.m_nAutoScale = on ? 2 : 0;
+    m_view.ApplyScaleModes(false, true);
     Frame().MarkWorkspaceDirty();
 }
 
-void EChartView::SetGrid(int on) { ChangeDisplay(m_bGrid, on); }
-void EChartView::SetShowPriceLabel(int on) { ChangeDisplay(m_bShowPriceLabel, on); }
-void EChartView::SetShowStudyLabels(int on) { ChangeDisplay(m_bShowStudyLabels, on); }
-void EChartView::SetShowCursorPriceLabel(int on) {
-    if (on) m_bCursorTracking = 1;
-    ChangeDisplay(m_bShowCursorPriceLabel, on);
+void ChartCommands::SetGrid(int on) { ChangeDisplay(m_view.m_bGrid, on); }
+void ChartCommands::SetShowPriceLabel(int on) { ChangeDisplay(m_view.m_bShowPriceLabel, on); }
+void ChartCommands::SetShowStudyLabels(int on) { ChangeDisplay(m_view.m_bShowStudyLabels, on); }
+void ChartCommands::SetShowCursorPriceLabel(int on) {
+    if (on) m_view.m_bCursorTracking = 1;
+    ChangeDisplay(m_view.m_bShowCursorPriceLabel, on);
 }
-void EChartView::SetShowClickPriceLabel(int on) {
-    if (on) m_bCursorTracking = 1;
-    ChangeDisplay(m_bShowClickPriceLabel, on);
+void ChartCommands::SetShowClickPriceLabel(int on) {
+    if (on) m_view.m_bCursorTracking = 1;
+    ChangeDisplay(m_view.m_bShowClickPriceLabel, on);
 }
-void EChartView::SetLeadingZeros(int on) {
-    ChangeDisplay(m_bLeadingZeros, on);
-    if (m_pSnapshotBar) m_pSnapshotBar->SetLeadingZeros(on == 1);
-    RefreshCursorWindow();
-    RefreshPanes(true);
+void ChartCommands::SetLeadingZeros(int on) {
+    ChangeDisplay(m_view.m_bLeadingZeros, on);
+    if (ESnapshot* bar = m_view.GetSnapshotBar()) bar->SetLeadingZeros(on == 1);
+    m_view.RefreshCursorWindow();
+    m_view.RefreshPanes(true);
 }
-void EChartView::SetRememberVScale(int on) { ChangeDisplay(m_bRememberVScale, on); }
+void ChartCommands::SetRememberVScale(int on) { ChangeDisplay(m_view.m_bRememberVScale, on); }
 
-void EChartView::ChangeDisplay(int& setting, int on) {
+void ChartCommands::ChangeDisplay(int& setting, int on) {
     setting = on;
     Frame().MarkWorkspaceDirty();
-    SafeInvalidate();
+    m_view.SafeInvalidate();
+}
+
+void ChartCommands::SetExtCursorSend(int on) {
+    m_view.m_bExtCursorSend = on;
+    Frame().MarkWorkspaceDirty();
+}
+void ChartCommands::SetExtCursorReceive(int on) {
+    m_view.m_bExtCursorReceive = on;
+    Frame().MarkWorkspaceDirty();
 }
 
 // ---- Bars
 
-void EChartView::ChangeBars(bool (CHScalePane::*change)()) {
-    if (!m_pHScale || !(m_pHScale.get()->*change)()) return;
-    SetNRecsAll();
-    RefreshPanes(false);
-    m_pHScale->Invalidate();
+void ChartCommands::ChangeBars(bool (CHScalePane::*change)()) {
+    if (!m_view.m_pHScale || !(m_view.m_pHScale.get()->*change)()) return;
+    m_view.SetNRecsAll();
+    m_view.RefreshPanes(false);
+    m_view.m_pHScale->Invalidate();
     Frame().MarkWorkspaceDirty();
 }
 
-void EChartView::ResetSpacing() {
-    if (!m_pHScale) return;
-    m_pHScale->ResetSpacing();
-    SetNRecsAll();
-    RefreshPanes(true);
-    m_pHScale->Invalidate();
+void ChartCommands::ResetSpacing() {
+    if (!m_view.m_pHScale) return;
+    m_view.m_pHScale->ResetSpacing();
+    m_view.SetNRecsAll();
+    m_view.RefreshPanes(true);
+    m_view.m_pHScale->Invalidate();
     Frame().MarkWorkspaceDirty();
 }
 
 // ---- Commands of this chart alone
 
-void EChartView::OnRememberVScale() {
-    if (m_bRememberVScale || Prefs().m_bRememberVerticalScaling) return Run(*FindCommand(ID_REMEMBER_VSCALE), *this);
+void ChartCommands::OnRememberVScale() {
+    if (m_view.m_bRememberVScale || Prefs().m_bRememberVerticalScaling) return Run(*FindCommand(ID_REMEMBER_VSCALE), m_view);
     const int answer =
         AfxMessageBox("Before this feature can be used, it must be enabled\r\nby visiting the main Preferences dialog, Charts "
                       "tab.\r\nOn the main menu, click View | Preferences.\r\n\r\nGo there now?",
@@ -280,7 +250,15 @@ void EChartView::OnRememberVScale() {
     if (CWnd* frame = Frame().GetFrameWindow(); frame && answer == IDYES) frame->SendMessage(WM_SHOW_OPTIONS_SHEET, kChartsPage);
 }
 
-void EChartView::OnColors() {
+void ChartCommands::OnFont() {
+    CFontDialog dialog(m_view.m_lfChart, FALSE, &m_view);
+    if (dialog.DoModal() != IDOK) return;
+    Frame().MarkWorkspaceDirty();
+    m_view.DeriveSymbolFont();
+    m_view.ApplyFont();
+}
+
+void ChartCommands::OnColors() {
     static constexpr COLORREF ChartSettings::*kMembers[] = {&S::m_crCandleUp, &S::m_crCandleDown,    &S::m_crUp,
                                                             &S::m_crDown,     &S::m_crFilteredTicks, &S::m_crText,
                                                             &S::m_crBack,     &S::m_crGrid,          &S::m_crCursor};
@@ -289,32 +267,23 @@ void EChartView::OnColors() {
                                                         &ChartColors::back,     &ChartColors::grid,          &ChartColors::cursor};
     static_assert(std::size(kMembers) == std::size(kColors));
     ChartColors colors;
-    for (size_t i = 0; i < std::size(kMembers); ++i) colors.*kColors[i] = int32_t(this->*kMembers[i]);
-    CDlgChartColor dialog(colors, this);
+    for (size_t i = 0; i < std::size(kMembers); ++i) colors.*kColors[i] = int32_t(m_view.*kMembers[i]);
+    CDlgChartColor dialog(colors, &m_view);
     if (dialog.DoModal() != IDOK) return;
-    for (size_t i = 0; i < std::size(kMembers); ++i) this->*kMembers[i] = COLORREF(dialog.m_colors.*kColors[i]);
-    FitColorsToGround();
+    for (size_t i = 0; i < std::size(kMembers); ++i) m_view.*kMembers[i] = COLORREF(dialog.m_colors.*kColors[i]);
+    m_view.m_files.FitColorsToGround();
     Frame().MarkWorkspaceDirty();
-    RefreshCursorWindow();
-    SafeInvalidate();
+    m_view.RefreshCursorWindow();
+    m_view.SafeInvalidate();
 }
 
-void EChartView::OnLockCursor() { m_bCursorLocked = !m_bCursorLocked; }
-
-void EChartView::OnTimeSync() {
-    SetTimeSync(!m_bTimeSync);
-    Frame().MarkWorkspaceDirty();
-}
-
-void EChartView::OnSymbolWindow(UINT id) {
+void ChartCommands::OnSymbolWindow(UINT id) {
     const auto row = std::find_if(std::begin(kSymbolWindows), std::end(kSymbolWindows), [&](const auto& r) { return r.id == id; });
-    std::string text;
-    if (!GetCurve() || !GetCurve()->GetExpr(text, false)) return;
-    if (row->mapped && m_pSymbolMap) text = m_pSymbolMap->getOutFront();
+    std::string text = m_view.m_expression.Symbol(row->mapped);
+    if (text.empty()) return;
     if (row->interval) {
         std::string interval;
-        if (!Frame().GetToolbarInterval(interval)) interval = "D";
-        text += "," + interval;
+        text += Frame().GetToolbarInterval(interval) ? "," + interval : ",D";
     }
     if (id == ID_SYMBOL_OPTION_CHAIN)
         OpenStockOptionsWindow(text);
@@ -322,10 +291,20 @@ void EChartView::OnSymbolWindow(UINT id) {
         OpenWindowOfKind(row->kind, text.c_str());
 }
 
+void ChartCommands::OnGoToDate() {
+    CDlgGoToDate dialog(&m_view);
+    if (dialog.DoModal() != IDOK) return;
+    const WPARAM date = dialog.GetDate().GetValue();
+    if (m_view.m_scroll.IsTimeSync())
+        Frame().SendMessageToAllViews(WM_GO_TO_DATE, date, dialog.m_position);
+    else
+        m_view.SendMessage(WM_GO_TO_DATE, date, dialog.m_position);
+}
+
 // A large trade of the extended hours, for tests of the display.
-void EChartView::OnEmitTick() {
+void ChartCommands::OnEmitTick() {
     std::string symbol;
-    if (!GetCurveExpr(0, symbol)) return;
+    if (!m_view.GetCurveExpr(0, symbol)) return;
     symbol.erase(0, symbol.find(':') + 1);
     pArkwellClient->SetParam(Param::TestTrade, symbol.substr(0, symbol.find(',')).c_str());
 }

@@ -1,4 +1,5 @@
-// What is kept of a chart: its look in layout files, and all of it in workspaces.
+#include "ravolt/chart/ChartFiles.h"
+
 #include "ECommon/StreamData.h"
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/File.h"
@@ -10,6 +11,7 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/WritableFile.h"
+#include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/chart/Snapshot.h"
@@ -34,17 +36,24 @@ static constexpr auto kFirstColors = std::span(kColors).first<8>(); // that of d
 
 using Block = StreamBlock;
 
+ChartFiles::ChartFiles(EChartView& view) : ChartPart(view) {
+    OnCommand(ID_LAYOUT_SAVE, &ChartFiles::OnLayoutSave);
+    OnCommand(ID_LAYOUT_LOAD, &ChartFiles::OnLayoutLoad);
+    OnCommand(ID_LAYOUT_SET_DEFAULT, &ChartFiles::OnLayoutSetDefault);
+    OnCommand(ID_LAYOUT_LOAD_DEFAULT, &ChartFiles::OnLayoutLoadDefault);
+}
+
 // ---- Writing
 
-void EChartView::SavePanes(StreamData& stream, bool allLines) const {
-    stream.PutChar(reinterpret_cast<const char*>(&m_lfChart), sizeof m_lfChart);
-    stream.PutLong(m_nChartStyle);
-    stream.PutLong(m_bGrid);
-    stream.PutLong(m_bLogScale);
-    stream.PutShort(int16_t(m_nChartStyle));
-    for (const auto color : kFirstColors) stream.PutDWord(this->*color);
-    stream.PutLong(int32_t(m_arrPanes.size()));
-    for (const auto& pane : m_arrPanes) {
+void ChartFiles::SavePanes(StreamData& stream, bool allLines) const {
+    stream.PutChar(reinterpret_cast<const char*>(&m_view.m_lfChart), sizeof m_view.m_lfChart);
+    stream.PutLong(m_view.m_nChartStyle);
+    stream.PutLong(m_view.m_bGrid);
+    stream.PutLong(m_view.m_bLogScale);
+    stream.PutShort(int16_t(m_view.m_nChartStyle));
+    for (const auto color : kFirstColors) stream.PutDWord(m_view.*color);
+    stream.PutLong(int32_t(m_view.m_arrPanes.size()));
+    for (const auto& pane : m_view.m_arrPanes) {
         if (const auto* below = dynamic_cast<const CStudyPane*>(pane.get())) {
             below->Save(stream, allLines);
         } else {
@@ -52,124 +61,120 @@ void EChartView::SavePanes(StreamData& stream, bool allLines) const {
             pane->Lines().SaveLineGroups(stream, allLines);
         }
     }
-    if (m_pHScale) m_pHScale->Save(stream);
+    if (m_view.m_pHScale) m_view.m_pHScale->Save(stream);
     SaveAppearance(stream);
 }
 
-void EChartView::SaveAppearance(StreamData& stream) const {
+void ChartFiles::SaveAppearance(StreamData& stream) const {
     {
         const Block snapshotBar(stream);
-        stream.PutLong(IsSnapshotBarShown());
-        if (m_pSnapshotBar) m_pSnapshotBar->SaveState(stream);
+        stream.PutLong(m_view.IsSnapshotBarShown());
+        if (const ESnapshot* bar = m_view.GetSnapshotBar()) bar->SaveState(stream);
         const Block studies(stream);
-        stream.PutLong(m_nOverlayScaleMethod);
-        stream.PutLong(m_nDDOScaleMethod);
-        stream.PutLong(m_nPairMode);
+        stream.PutLong(m_view.m_nOverlayScaleMethod);
+        stream.PutLong(m_view.m_nDDOScaleMethod);
+        stream.PutLong(m_view.m_nPairMode);
     }
-    {
-        const Block cursor(stream);
-        stream.PutLong(m_bCursorTracking);
-        stream.PutLong(IsDataWindowVisible());
-        if (m_pCursorWnd) m_pCursorWnd->Save(stream);
-    }
+    m_view.m_cursor.Save(stream);
     {
         const Block labels(stream);
-        stream.PutLong(m_bShowPriceLabel);
-        stream.PutLong(m_bShowStudyLabels);
+        stream.PutLong(m_view.m_bShowPriceLabel);
+        stream.PutLong(m_view.m_bShowStudyLabels);
         {
             const Block downBars(stream);
-            stream.PutDWord(m_crDown);
+            stream.PutDWord(m_view.m_crDown);
             const Block scale(stream);
-            stream.PutLong(m_bRememberVScale);
+            stream.PutLong(m_view.m_bRememberVScale);
             const Block end(stream);
         }
         {
             const Block markers(stream);
-            stream.PutLong(m_bShowCursorPriceLabel);
-            stream.PutLong(m_bShowClickPriceLabel);
+            stream.PutLong(m_view.m_bShowCursorPriceLabel);
+            stream.PutLong(m_view.m_bShowClickPriceLabel);
         }
         const Block tracking(stream);
-        stream.PutLong(m_bExtCursorSend);
-        stream.PutLong(m_bExtCursorReceive);
+        stream.PutLong(m_view.m_bExtCursorSend);
+        stream.PutLong(m_view.m_bExtCursorReceive);
     }
-    stream.PutLong(m_bLeadingZeros);
+    stream.PutLong(m_view.m_bLeadingZeros);
 }
 
-void EChartView::SaveLayout(StreamData& stream, bool withLines) const {
+void ChartFiles::SaveLayout(StreamData& stream, bool withLines) const {
     const Block outer(stream), inner(stream);
     stream.PutShort(kVersion);
     SavePanes(stream, withLines);
-    stream.PutLong(m_nAutoScale);
+    stream.PutLong(m_view.m_nAutoScale);
 }
 
-void EChartView::SaveState(StreamData& stream) const {
+void ChartFiles::SaveState(StreamData& stream) const {
     {
         const Block links(stream);
-        stream.PutShort(m_link.m_nSymbolLink);
-        stream.PutShort(m_link.m_nIntervalLink);
+        stream.PutShort(m_view.m_link.m_nSymbolLink);
+        stream.PutShort(m_view.m_link.m_nIntervalLink);
     }
     const Block outer(stream);
     {
         const Block inner(stream);
         stream.PutShort(kVersion);
-        std::string expression = KeptExpression();
+        std::string expression = m_view.m_expression.Kept();
         expression.resize(std::min<size_t>(expression.size(), INT16_MAX - 1));
         stream.PutShort(int16_t(expression.size()));
         if (!expression.empty()) stream.PutChar(expression.c_str(), uint32_t(expression.size() + 1));
         SavePanes(stream, true);
         stream.PutString(m_strLayoutFile);
-        for (const int value : {m_bLeadingZeros, m_nAutoScale, m_nOverlayScaleMethod, m_nDDOScaleMethod, m_nPairMode})
+        for (const int value :
+             {m_view.m_bLeadingZeros, m_view.m_nAutoScale, m_view.m_nOverlayScaleMethod, m_view.m_nDDOScaleMethod, m_view.m_nPairMode})
             stream.PutLong(value);
     }
-    const char sync = m_bTimeSync;
+    const char sync = m_view.m_scroll.IsTimeSync();
     stream.PutChar(&sync);
 }
 
 // ---- Reading
 
-void EChartView::LoadPanes(StreamData& stream, int version) {
-    stream.GetChar(reinterpret_cast<char*>(&m_lfChart), sizeof m_lfChart);
-    m_lfChart = SafeFont(m_lfChart);
-    DeriveSymbolFont();
+void ChartFiles::LoadPanes(StreamData& stream, int version) {
+    stream.GetChar(reinterpret_cast<char*>(&m_view.m_lfChart), sizeof m_view.m_lfChart);
+    m_view.m_lfChart = SafeFont(m_view.m_lfChart);
+    m_view.DeriveSymbolFont();
     stream.GetLong(1); // the style, which follows once more
-    m_bGrid = stream.GetLong();
-    m_bLogScale = stream.GetLong();
+    m_view.m_bGrid = stream.GetLong();
+    m_view.m_bLogScale = stream.GetLong();
     if (version < kVersionPanes) return LoadOldPanes(stream);
 
-    m_nChartStyle = stream.GetShort();
-    for (const auto color : kFirstColors) this->*color = stream.GetDWord(this->*color);
+    m_view.m_nChartStyle = stream.GetShort();
+    for (const auto color : kFirstColors) m_view.*color = stream.GetDWord(m_view.*color);
     const int32_t count = stream.GetLong();
     for (int32_t i = 0; i < count && stream.BytesLeft(); ++i) {
         const bool barPane = stream.GetLong() != 0;
-        if (i == 0 && !m_arrPanes.empty()) {
-            m_arrPanes[0]->Load(stream, version);
+        if (i == 0 && !m_view.m_arrPanes.empty()) {
+            m_view.m_arrPanes[0]->Load(stream, version);
             continue;
         }
         if (barPane)
-            m_arrPanes.push_back(std::make_unique<CBarPane>(*this));
+            m_view.m_arrPanes.push_back(std::make_unique<CBarPane>(m_view));
         else
-            m_arrPanes.push_back(std::make_unique<CStudyPane>(*this, 0, 0));
-        m_arrPanes.back()->Load(stream, version);
+            m_view.m_arrPanes.push_back(std::make_unique<CStudyPane>(m_view, 0, 0));
+        m_view.m_arrPanes.back()->Load(stream, version);
     }
-    if (m_pHScale) m_pHScale->Load(stream);
+    if (m_view.m_pHScale) m_view.m_pHScale->Load(stream);
 
     int rest = 100; // whatever the file says, the shares add up
-    for (size_t i = 1; i < m_arrPanes.size(); ++i) {
-        m_arrPanes[i]->SetHeightPercent(std::clamp(m_arrPanes[i]->GetHeightPercent(), 0, rest));
-        rest -= m_arrPanes[i]->GetHeightPercent();
+    for (size_t i = 1; i < m_view.m_arrPanes.size(); ++i) {
+        m_view.m_arrPanes[i]->SetHeightPercent(std::clamp(m_view.m_arrPanes[i]->GetHeightPercent(), 0, rest));
+        rest -= m_view.m_arrPanes[i]->GetHeightPercent();
     }
-    if (!m_arrPanes.empty()) m_arrPanes[0]->SetHeightPercent(rest);
+    if (!m_view.m_arrPanes.empty()) m_view.m_arrPanes[0]->SetHeightPercent(rest);
 }
 
 // The oldest files hold curves: that of the prices with its moving averages, then that of the volume.
-void EChartView::LoadOldPanes(StreamData& stream) {
+void ChartFiles::LoadOldPanes(StreamData& stream) {
     int curves = 0;
     if (const Block count(stream); count) curves = stream.GetShort();
     for (int i = 0; i < curves && stream.BytesLeft(); ++i) LoadOldCurve(stream, i == 0);
-    if (curves > 1) AddPane(0, true, kVolumeStudy);
+    if (curves > 1) m_view.AddPane(0, true, kVolumeStudy);
 }
 
-void EChartView::LoadOldCurve(StreamData& stream, bool withAverages) {
+void ChartFiles::LoadOldCurve(StreamData& stream, bool withAverages) {
     constexpr int kLineKind = 2;
     const auto skipBlock = [&] { const Block unread(stream); };
     skipBlock();
@@ -186,63 +191,54 @@ void EChartView::LoadOldCurve(StreamData& stream, bool withAverages) {
         stream.GetChar(interval, sizeof interval);
         skipBlock();
         skipBlock();
-        if (kind != kLineKind || i == 0 || !withAverages || !GetPricePane()) continue; // the first entry is the prices
+        if (kind != kLineKind || i == 0 || !withAverages || !m_view.GetPricePane()) continue; // the first entry is the prices
         const Block pen(stream);
         stream.GetLong();
         const int width = stream.GetLong();
-        AddMovingAverageFromText(*GetPricePane(), request, width, stream.GetDWord());
+        AddMovingAverageFromText(*m_view.GetPricePane(), request, width, stream.GetDWord());
     }
 }
 
-void EChartView::LoadAppearance(StreamData& stream, bool layout) {
+void ChartFiles::LoadAppearance(StreamData& stream, bool layout) {
     {
         const Block snapshotBar(stream);
         // A hidden bar has a record too, unless the chart never had one. Only its size tells it from the block that follows.
         constexpr uint32_t kMostBytesWithoutBar = 64;
         const bool shown = stream.GetLong() != 0;
         if (shown || stream.BytesLeft() > kMostBytesWithoutBar) {
-            if (m_pSnapshotBar)
-                m_pSnapshotBar->LoadState(stream);
+            if (ESnapshot* bar = m_view.GetSnapshotBar())
+                bar->LoadState(stream);
             else
                 const Block skipped(stream);
         }
-        ShowSnapshotBar(shown);
+        m_view.ShowSnapshotBar(shown);
         if (const Block studies(stream); studies) {
-            m_nOverlayScaleMethod = stream.GetLong(m_nOverlayScaleMethod);
-            m_nDDOScaleMethod = stream.GetLong(m_nDDOScaleMethod);
-            m_nPairMode = stream.GetLong(m_nPairMode);
+            m_view.m_nOverlayScaleMethod = stream.GetLong(m_view.m_nOverlayScaleMethod);
+            m_view.m_nDDOScaleMethod = stream.GetLong(m_view.m_nDDOScaleMethod);
+            m_view.m_nPairMode = stream.GetLong(m_view.m_nPairMode);
         }
     }
-    {
-        const Block cursor(stream);
-        m_bCursorTracking = stream.GetLong();
-        const bool shown = stream.GetLong() != 0;
-        if (shown) {
-            if (!m_pCursorWnd) CreateCursorWindow();
-            m_pCursorWnd->Load(stream);
-        }
-        if (m_pCursorWnd && (shown || layout)) m_pCursorWnd->Show(shown);
-    }
+    m_view.m_cursor.Load(stream, layout);
     {
         const Block labels(stream);
-        m_bShowPriceLabel = stream.GetLong(1);
-        m_bShowStudyLabels = stream.GetLong(1);
+        m_view.m_bShowPriceLabel = stream.GetLong(1);
+        m_view.m_bShowStudyLabels = stream.GetLong(1);
         {
             const Block downBars(stream);
-            m_crDown = stream.GetDWord(m_crUp);
+            m_view.m_crDown = stream.GetDWord(m_view.m_crUp);
             const Block scale(stream);
-            m_bRememberVScale = stream.GetLong();
+            m_view.m_bRememberVScale = stream.GetLong();
         }
         {
             const Block markers(stream);
-            m_bShowCursorPriceLabel = stream.GetLong();
-            m_bShowClickPriceLabel = stream.GetLong();
+            m_view.m_bShowCursorPriceLabel = stream.GetLong();
+            m_view.m_bShowClickPriceLabel = stream.GetLong();
         }
         const Block tracking(stream);
-        m_bExtCursorSend = stream.GetLong(m_bExtCursorSend);
-        m_bExtCursorReceive = stream.GetLong(m_bExtCursorReceive);
+        m_view.m_bExtCursorSend = stream.GetLong(m_view.m_bExtCursorSend);
+        m_view.m_bExtCursorReceive = stream.GetLong(m_view.m_bExtCursorReceive);
     }
-    m_bLeadingZeros = stream.GetLong(m_bLeadingZeros);
+    m_view.m_bLeadingZeros = stream.GetLong(m_view.m_bLeadingZeros);
 }
 
 static void FollowDesktop(ChartSettings& read) {
@@ -254,25 +250,25 @@ static void FollowDesktop(ChartSettings& read) {
 }
 
 // Those that nobody chose; on a ground of the user's own a light grid would outshine the bars, or they would fade.
-void EChartView::FitColorsToGround() {
+void ChartFiles::FitColorsToGround() {
     S light, dark, fitting;
     light.UseFactoryColors(kLightGround, kLightGroundText);
     dark.UseFactoryColors(kDarkGround, kDarkGroundText);
-    fitting.UseFactoryColors(m_crBack, m_crText);
+    fitting.UseFactoryColors(m_view.m_crBack, m_view.m_crText);
     for (const auto color : kColors)
-        if (this->*color == light.*color || this->*color == dark.*color) this->*color = fitting.*color;
+        if (m_view.*color == light.*color || m_view.*color == dark.*color) m_view.*color = fitting.*color;
 }
 
-void EChartView::ApplyLoaded() {
-    FollowDesktop(*this);
+void ChartFiles::ApplyLoaded() {
+    FollowDesktop(m_view);
     FitColorsToGround();
-    MeasureLabels();
-    LayoutPanes();
-    SetNRecsAll(); // the spacing may be another one
-    ApplyScaleModes(true, true);
-    RefreshCursorWindow();
-    if (m_pSnapshotBar) m_pSnapshotBar->SetLeadingZeros(m_bLeadingZeros == 1);
-    if (m_hWnd) SafeInvalidate();
+    m_view.MeasureLabels();
+    m_view.LayoutPanes();
+    m_view.SetNRecsAll(); // the spacing may be another one
+    m_view.ApplyScaleModes(true, true);
+    m_view.RefreshCursorWindow();
+    if (ESnapshot* bar = m_view.GetSnapshotBar()) bar->SetLeadingZeros(m_view.m_bLeadingZeros == 1);
+    if (m_view.m_hWnd) m_view.SafeInvalidate();
 }
 
 static int StudyBelow(const CDataPane& pane) { // 0: none
@@ -300,36 +296,36 @@ static void AddMissingLines(PaneLines& lines, const LineGroups& added) {
 }
 
 // The user's drawings outlast it: those on a study's pane go on to that study's new one.
-bool EChartView::LoadLayout(StreamData& stream) {
+bool ChartFiles::LoadLayout(StreamData& stream) {
     const Block outer(stream), inner(stream);
     const int16_t version = stream.GetShort();
     if (version < kVersionPanes || stream.IsCut()) return false;
     std::vector<std::pair<int, LineGroups>> drawings;
-    for (const auto& pane : m_arrPanes)
+    for (const auto& pane : m_view.m_arrPanes)
         if (const int study = StudyBelow(*pane)) drawings.emplace_back(study, CopyOf(pane->Lines().GetLineGroups()));
-    RemoveStudyPanes(false);
+    m_view.RemoveStudyPanes(false);
     LoadPanes(stream, version);
-    for (auto& pane : m_arrPanes) {
+    for (auto& pane : m_view.m_arrPanes) {
         const auto old = std::ranges::find(drawings, StudyBelow(*pane), &std::pair<int, LineGroups>::first);
         if (old == drawings.end()) continue;
         AddMissingLines(pane->Lines(), old->second);
         drawings.erase(old);
     }
     LoadAppearance(stream, true);
-    m_nAutoScale = stream.GetLong(1);
+    m_view.m_nAutoScale = stream.GetLong(1);
     ApplyLoaded();
-    if (GetMainRecordSet()) // also while the chart waits for another symbol, which may turn out to be unknown
-        for (auto& pane : m_arrPanes) pane->ChangeExpr(m_strExpr, 0, m_bTickChart);
+    if (m_view.GetMainRecordSet()) // also while the chart waits for another symbol, which may turn out to be unknown
+        for (auto& pane : m_view.m_arrPanes) pane->ChangeExpr(m_view.m_expression.Applied(), 0, m_view.m_bTickChart);
     return true;
 }
 
-void EChartView::LoadState(StreamData& stream) {
+void ChartFiles::LoadState(StreamData& stream) {
     {
         const Block links(stream);
-        m_link.m_nSymbolLink = stream.GetShort();
-        m_link.m_nIntervalLink = stream.GetShort();
+        m_view.m_link.m_nSymbolLink = stream.GetShort();
+        m_view.m_link.m_nIntervalLink = stream.GetShort();
     }
-    ShowLinkModes();
+    m_view.ShowLinkModes();
     const Block outer(stream);
     std::string expression;
     int16_t version = 0;
@@ -345,50 +341,50 @@ void EChartView::LoadState(StreamData& stream) {
         LoadPanes(stream, version);
         LoadAppearance(stream, false);
         m_strLayoutFile = stream.GetString();
-        m_bLeadingZeros = stream.GetLong(m_bLeadingZeros);
-        m_nAutoScale = stream.GetLong(1);
-        for (int* value : {&m_nOverlayScaleMethod, &m_nDDOScaleMethod, &m_nPairMode}) *value = stream.GetLong(*value);
+        m_view.m_bLeadingZeros = stream.GetLong(m_view.m_bLeadingZeros);
+        m_view.m_nAutoScale = stream.GetLong(1);
+        for (int* value : {&m_view.m_nOverlayScaleMethod, &m_view.m_nDDOScaleMethod, &m_view.m_nPairMode}) *value = stream.GetLong(*value);
     }
     if (version >= kVersionTimeSync) {
         char sync = 0;
         stream.GetChar(&sync);
-        SetTimeSync(sync != 0);
+        m_view.m_scroll.SetTimeSync(sync != 0);
     }
     ApplyLoaded();
     if (expression.empty()) return;
-    ChangeExpr(expression, false);
-    if (m_link.FollowsAny()) Frame().ShowExpressionInToolbar(expression);
+    m_view.ChangeExpr(expression, false);
+    if (m_view.m_link.FollowsAny()) Frame().ShowExpressionInToolbar(expression);
 }
 
 // ---- Layout files
 
-bool EChartView::LoadDefaultLayout() {
+bool ChartFiles::LoadDefaultLayout() {
     StreamData stream;
     return stream.Open(DefaultLayoutPath(kChartLayout), false) && LoadLayout(stream);
 }
 
-void EChartView::OnLayoutSave() {
-    if (!AskLayoutFile(this, kChartLayout, true, m_strLayoutFile)) return;
+void ChartFiles::OnLayoutSave() {
+    if (!AskLayoutFile(&m_view, kChartLayout, true, m_strLayoutFile)) return;
     WriteLayoutFile(m_strLayoutFile, [this](StreamData& stream) { SaveLayout(stream, Prefs().m_bWritePerSymbolLines != 0); });
 }
 
-void EChartView::OnLayoutSetDefault() {
+void ChartFiles::OnLayoutSetDefault() {
     const std::string path = DefaultLayoutPath(kChartLayout);
     if (!ConfirmFileNotReadOnly(path)) return;
     WriteLayoutFile(path, [this](StreamData& stream) { SaveLayout(stream, false); }); // new charts have no drawings
 }
 
-void EChartView::OnLayoutLoad() {
+void ChartFiles::OnLayoutLoad() {
     StreamData stream;
     std::string path = m_strLayoutFile;
     Frame().ForgetWorkspaceContentProblems();
-    if (!AskLayoutFile(this, kChartLayout, false, path)) return;
+    if (!AskLayoutFile(&m_view, kChartLayout, false, path)) return;
     if (!stream.Open(path, false) || !LoadLayout(stream)) return TellUnreadableLayout(path);
     m_strLayoutFile = path;
     Frame().ReportWorkspaceContentProblems(path);
 }
 
-void EChartView::OnLayoutLoadDefault() {
+void ChartFiles::OnLayoutLoadDefault() {
     Frame().ForgetWorkspaceContentProblems();
     if (IsKeyPressed(VK_SHIFT))
         Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kLoadDefaultLayout);

@@ -17,8 +17,6 @@
 #include <cstring>
 #include <utility>
 
-constexpr int kSeparator = 4; // pixels between two panes
-
 // ---- Places
 
 void EChartView::LayoutPanes() {
@@ -30,7 +28,7 @@ void EChartView::LayoutPanes(int width, int height) {
     if (m_arrPanes.empty()) return;
     const int timeTop = height - GetTimeScaleHeight();
     const int right = width - m_sizeVScale.cx - 1;
-    const int free = timeTop - kSeparator * (int(m_arrPanes.size()) - 1);
+    const int free = timeTop - PaneSeparators::kHeight * (int(m_arrPanes.size()) - 1);
     const int oldRecords = m_pHScale ? m_pHScale->ComputeNRecs() : 0;
     if (m_pHScale) m_pHScale->SetRect({0, timeTop, width, height});
 
@@ -42,7 +40,7 @@ void EChartView::LayoutPanes(int width, int height) {
         const int bottom = top + (pane == m_arrPanes.front() ? priceHeight : heightOf(*pane));
         pane->SetRect({0, top, right, bottom});
         pane->GetVScale()->SetRect({right, top, width, bottom});
-        top = bottom + kSeparator;
+        top = bottom + PaneSeparators::kHeight;
     }
     if (m_pHScale && m_pHScale->ComputeNRecs() != oldRecords) SetNRecsAll(); // also when the price scales leave more or less room
 }
@@ -51,7 +49,7 @@ void EChartView::OnSize(UINT kind, int cx, int cy) {
     CQView::OnSize(kind, cx, cy);
     if (kind == SIZE_MINIMIZED) return;
     LayoutPanes(cx, cy);
-    KeepChildVisible(m_pCursorWnd.get());
+    m_cursor.KeepVisible();
     KeepChildVisible(m_pSnapshotBar.get());
 }
 
@@ -65,6 +63,12 @@ void EChartView::MeasureLabels() {
     m_sizeLabel = dc.GetTextExtent("000000000");
     m_sizeVScale = Prefs().m_bMinimizeVScaleWidth ? dc.GetTextExtent("00") : m_sizeLabel;
     m_sizeLabel.cy -= metrics.tmInternalLeading + std::max(metrics.tmDescent - 2, 0);
+}
+
+int EChartView::PaneAt(CPoint point) const {
+    for (size_t i = 0; i < m_arrPanes.size(); ++i)
+        if (m_arrPanes[i]->ContainsPoint(point)) return int(i);
+    return -1;
 }
 
 // ---- Panes
@@ -124,12 +128,24 @@ void EChartView::RemoveStudyPanes(bool relayout) {
     if (m_hWnd) SafeInvalidate();
 }
 
+void EChartView::ApplyScaleModes(bool log, bool autoScale) {
+    for (auto& pane : m_arrPanes) {
+        if (!pane->IsBarPane()) continue;
+        CVScalePane& scale = *pane->GetVScale();
+        if (log) scale.SetLog(m_bLogScale != 0);
+        if (autoScale) scale.SetAutoScale(m_nAutoScale != 0);
+        scale.Refresh(false);
+        scale.Invalidate();
+        pane->Invalidate();
+    }
+}
+
 // ---- Painting
 
 void EChartView::OnDraw(CDC& dc) {
-    if (!m_strWhyEmpty.empty() && HasPrices()) CheckAnswer(); // the user has scrolled to them
+    m_expression.OnPrices(); // the user may have scrolled to them
     DrawChart(dc);
-    if (Globals().m_bEnable_ShowRequestingDataOnChartTitleBar) UpdateCaption(); // requests begin and end with a paint
+    if (Globals().m_bEnable_ShowRequestingDataOnChartTitleBar) m_expression.UpdateCaption(); // requests begin and end with a paint
 }
 
 void EChartView::DrawChart(CDC& dc) {
@@ -144,26 +160,14 @@ void EChartView::DrawChart(CDC& dc) {
     for (auto& pane : m_arrPanes) {
         draw(*pane->GetVScale());
         draw(*pane);
-        const CRect& rect = pane->GetRect();
-        if (pane != m_arrPanes.front()) DrawSeparator(dc, {0, rect.top - kSeparator, pane->GetVScale()->GetRect().right, rect.top});
     }
-    if (m_bDragSeparator) {
-        const CRect client = GetClientRect();
-        dc.FillSolidRect({0, m_nDragY - kSeparator / 2, client.right, m_nDragY + kSeparator / 2}, GetSysColor(COLOR_HIGHLIGHT));
-    }
+    m_mouse.Separators().Draw(dc);
     if (!dc.IsPrinting() && GetPricePane()) {
         CRect area = GetPricePane()->GetRect();
         area.top += m_sizeVScale.cy; // the snapshot bar usually lies there
-        DrawNotice(dc, area, m_strNotice);
+        DrawNotice(dc, area, m_expression.Notice());
     }
     if (!dc.IsPrinting() && Prefs().m_bMinimizeVScaleWidth) NarrowScales(dc);
-}
-
-void EChartView::DrawSeparator(CDC& dc, const CRect& rect) const {
-    const bool ownGround = dc.IsPrinting() || m_crBack != GetSysColor(COLOR_WINDOW); // the desktop may be dark, and this chart light
-    const COLORREF face = ownGround ? MixColors(m_crBack, TextColor(), 5) : GetSysColor(COLOR_BTNFACE);
-    dc.FillSolidRect(rect, face);
-    dc.Draw3dRect(rect, face, ownGround ? MixColors(m_crBack, TextColor(), 25) : GetSysColor(COLOR_BTNSHADOW));
 }
 
 // Price scales as wide as their widest label.
@@ -250,63 +254,51 @@ void EChartView::DeriveSymbolFont() {
     AllCharts().m_lfLastSymbol = m_lfSymbol;
 }
 
-void EChartView::OnFont() {
-    CFontDialog dialog(m_lfChart, FALSE, this);
-    if (dialog.DoModal() != IDOK) return;
-    Frame().MarkWorkspaceDirty();
-    DeriveSymbolFont();
-    ApplyFont();
-}
-
 void EChartView::ApplyFont() {
     MeasureLabels();
     LayoutPanes();
-    if (m_pCursorWnd) m_pCursorWnd->Relayout();
+    m_cursor.Relayout();
     if (m_hWnd) SafeInvalidate();
 }
 
-// ---- Separators between panes
+// ---- The snapshot bar
 
-int EChartView::SeparatorAt(CPoint point) const {
-    for (size_t i = 1; i < m_arrPanes.size(); ++i)
-        if (const int top = m_arrPanes[i]->GetRect().top; point.y >= top - kSeparator && point.y < top) return int(i);
-    return 0;
-}
-
-void EChartView::BeginSeparatorDrag(int pane, CPoint point) {
-    m_nActivePane = pane;
-    m_bDragSeparator = true;
-    m_nDragY = point.y;
-    SetCursor(LoadStandardCursor(IDC_SIZENS));
-    SetCapture();
-    InvalidateSeparatorBar();
-}
-
-void EChartView::InvalidateSeparatorBar() {
-    SafeInvalidateRect({0, m_nDragY - kSeparator / 2, GetClientRect().right, m_nDragY + kSeparator / 2}, FALSE);
-}
-
-void EChartView::MoveSeparatorBar(int y) {
-    const CDataPane *above = GetPane(m_nActivePane - 1), *below = GetPane(m_nActivePane);
-    if (!above || !below || y == m_nDragY) return;
-    if (y <= above->GetRect().top + kSeparator || y >= below->GetRect().bottom - kSeparator) return;
-    InvalidateSeparatorBar();
-    m_nDragY = y;
-    InvalidateSeparatorBar();
-}
-
-void EChartView::EndSeparatorDrag() {
-    m_bDragSeparator = false;
-    if (GetCapture() == this) ReleaseCapture();
-    InvalidateSeparatorBar();
-    CDataPane *above = GetPane(m_nActivePane - 1), *below = GetPane(m_nActivePane);
-    if (!above || !below) return;
-    const int height = above->GetRect().Height() + below->GetRect().Height();
-    const int share = above->GetHeightPercent() + below->GetHeightPercent();
-    if (height <= 0) return;
-    below->SetHeightPercent((below->GetRect().bottom + kSeparator / 2 - m_nDragY) * share / height);
-    above->SetHeightPercent(share - below->GetHeightPercent());
-    LayoutPanes();
+// A hidden bar goes on following the symbol and keeps its arrangement.
+void EChartView::ShowSnapshotBar(int show) {
+    if (show && !m_pSnapshotBar && m_hWnd) {
+        m_pSnapshotBar = std::make_unique<ESnapshot>();
+        m_pSnapshotBar->Create(*this);
+        m_pSnapshotBar->SetLeadingZeros(m_bLeadingZeros);
+        if (!m_expression.Applied().empty()) m_pSnapshotBar->SetSymbol(SymbolPart(m_expression.Applied()));
+    }
+    if (m_pSnapshotBar && m_pSnapshotBar->m_hWnd) m_pSnapshotBar->ShowWindow(show ? SW_SHOWNORMAL : SW_HIDE);
+    RefreshPane(0, false);
     Frame().MarkWorkspaceDirty();
-    SafeInvalidate();
+}
+
+bool EChartView::IsSnapshotBarShown() const { return m_pSnapshotBar && m_pSnapshotBar->IsShown(); }
+
+// The bar covers no highs while it lies at the top. Who drags it into the prices, or stands it up, wants it there.
+int EChartView::GetCoveredHeight() const {
+    const CDataPane* price = GetPricePane();
+    if (!IsSnapshotBarShown() || !price) return 0;
+    CRect bar = m_pSnapshotBar->GetWindowRect();
+    ScreenToClient(bar);
+    return bar.top < bar.Height() && bar.bottom < price->GetRect().Height() / 4 ? std::max(bar.bottom, 0) : 0;
+}
+
+// Moves a child of the chart so that a part of it can still be seen.
+void EChartView::KeepChildVisible(CWnd* child) {
+    if (!Globals().m_bCdwAndSnapPane__KeepVisible || !child || !child->m_hWnd) return;
+    const int margin = Globals().m_nCdwAndSnapPane__MinUnitsVisible;
+    const CRect client = GetClientRect();
+    const CRect old = child->GetWindowRect();
+    CRect rect = old;
+    ScreenToClient(rect);
+    const CPoint before = rect.TopLeft();
+    if (rect.bottom < margin) rect.OffsetRect(0, margin - rect.bottom);
+    if (rect.top > client.bottom - margin) rect.OffsetRect(0, client.bottom - margin - rect.top);
+    if (rect.right < margin) rect.OffsetRect(margin - rect.right, 0);
+    if (rect.left > client.right - margin) rect.OffsetRect(client.right - margin - rect.left, 0);
+    if (rect.TopLeft() != before) child->MoveWindow(rect);
 }

@@ -1,4 +1,5 @@
-// What a chart does for its drawings: their commands, their menu, and which pane's get the mouse.
+#include "ravolt/chart/ChartLines.h"
+
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/chart/ChartMenuRows.h"
 #include "ravolt/chart/ChartView.h"
@@ -55,98 +56,106 @@ static constexpr struct {
 // clang-format on
 
 // Most of them belong to symbols that the chart doesn't show now.
-bool EChartView::MayRemoveAllLines() {
-    const HWND self = m_hWnd;
-    const int answer = MessageBox("Are you sure you want to remove the lines of all symbols from this chart?", "",
-                                  MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
-    return answer == IDYES && FromWindowHandle(self);
+bool ChartLines::MayRemoveAll() {
+    const HWND self = m_view.m_hWnd;
+    const int answer = m_view.MessageBox("Are you sure you want to remove the lines of all symbols from this chart?", "",
+                                         MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
+    return answer == IDYES && CWnd::FromWindowHandle(self);
 }
 
-void EChartView::BindLineCommands() {
-    const auto bind = [this](UINT id, auto action) {
-        BindCommand(id, id, CN_COMMAND, [action](UINT) {
-            action();
-            return TRUE;
-        });
-    };
-    const auto check = [this](UINT id, auto state) { BindUpdate(id, id, [state](CCmdUI& ui) { ui.SetCheck(state()); }); };
+ChartLines::ChartLines(EChartView& view) : ChartPart(view) {
     for (const auto& row : kLineCommands)
-        bind(row.id, [this, &row] {
-            if (row.id == ID_REMOVE_LINES_ALL && !MayRemoveAllLines()) return;
+        Bind(row.id, [this, &row] {
+            if (row.id == ID_REMOVE_LINES_ALL && !MayRemoveAll()) return;
             if (row.panes == Panes::kAll)
-                for (auto& pane : m_arrPanes) row.run(pane->Lines());
-            else if (CDataPane* pane = GetPane(m_nActivePane))
+                for (auto& pane : m_view.m_arrPanes) row.run(pane->Lines());
+            else if (CDataPane* pane = m_view.GetPane(m_view.m_nActivePane))
                 row.run(pane->Lines());
         });
     for (const ToolRow& row : ToolRows()) {
-        bind(row.command, [&row] { ChooseTool(row.command); });
-        check(row.command, [&row] { return row.IsCurrent(); });
+        Bind(row.command, [&row] { ChooseTool(row.command); });
+        BindCheck(row.command, [&row] { return row.IsCurrent(); });
     }
-    bind(ID_TOOL_POINTER, [] { ChooseTool(ID_TOOL_POINTER); });
-    check(ID_TOOL_POINTER, [] { return !CurrentTool(); });
-    bind(ID_PRICE_MAGNET, ToggleMagnet);
-    check(ID_PRICE_MAGNET, [] { return AllCharts().m_bMagnet != 0; });
-    bind(ID_LINE_PREFERENCES, [] { EditLineDefaults(0); });
-    bind(ID_LINE_ALERT, [this] {
-        if (CDataPane* pane = GetPane(m_nActivePane)) pane->AddLineAlert();
+    Bind(ID_TOOL_POINTER, [] { ChooseTool(ID_TOOL_POINTER); });
+    BindCheck(ID_TOOL_POINTER, [] { return !CurrentTool(); });
+    Bind(ID_PRICE_MAGNET, ToggleMagnet);
+    BindCheck(ID_PRICE_MAGNET, [] { return AllCharts().m_bMagnet != 0; });
+    Bind(ID_LINE_PREFERENCES, [] { EditLineDefaults(0); });
+    Bind(ID_LINE_ALERT, [this] {
+        if (CDataPane* pane = m_view.GetPane(m_view.m_nActivePane)) pane->AddLineAlert();
     });
-    OnCommand(ID_EDIT_LINES, &EChartView::OnEditLines);
+    OnCommand(ID_EDIT_LINES, &ChartLines::OnEditLines);
 }
 
-void EChartView::OnEditLines() {
-    if (!GetPricePane()) return;
+void ChartLines::OnEditLines() {
+    if (!m_view.GetPricePane()) return;
     PaneLines::AbandonNewLine();
     CDlgLines dialog;
     const auto add = [&](const EChartView& chart) {
         if (chart.GetPricePane()) dialog.AddChart(chart.GetDocument() ? chart.GetDocument()->GetTitle() : "", *chart.GetPricePane());
     };
-    add(*this);
+    add(m_view);
     if (const CWinApp* app = AfxGetApp(); app && app->m_pDocManager)
         for (const EChartView* chart : CollectChartViews(*app->m_pDocManager))
-            if (chart != this) add(*chart);
+            if (chart != &m_view) add(*chart);
     dialog.DoModal();
 }
 
-bool EChartView::AskLines(const std::function<bool(PaneLines&)>& question) {
-    return std::ranges::any_of(m_arrPanes, [&](const auto& pane) { return question(pane->Lines()); }); // a yes may have closed the chart
+bool ChartLines::Ask(const std::function<bool(PaneLines&)>& question) {
+    return std::ranges::any_of(m_view.m_arrPanes, [&](const auto& pane) { return question(pane->Lines()); });
 }
 
 // ---- The mouse
 
 // The pane under the mouse comes first, then the price pane, whose vertical lines run through the others.
-bool EChartView::OfferToLines(CPoint point, const std::function<bool(PaneLines&)>& offer) {
-    const int under = PaneAt(point);
-    const HWND self = m_hWnd;
+bool ChartLines::Offer(CPoint point, const std::function<bool(PaneLines&)>& offer) {
+    const int under = m_view.PaneAt(point);
+    const HWND self = m_view.m_hWnd;
     for (const int index : {under, under > 0 ? 0 : -1}) {
-        CDataPane* pane = GetPane(index);
+        CDataPane* pane = m_view.GetPane(index);
         if (!pane || !offer(pane->Lines())) continue;
-        if (!FromWindowHandle(self)) return true; // it was closed under a new note's dialog
-        m_nActivePane = index;
-        m_nPressedPane = -1;
-        ReleaseSelectedLines(pane);
-        for (auto& each : m_arrPanes) each->Studies().ClearSelection();
+        if (!CWnd::FromWindowHandle(self)) return true; // it was closed under a new note's dialog
+        m_view.m_nActivePane = index;
+        m_view.m_mouse.ForgetPane();
+        ReleaseSelected(pane);
+        for (auto& each : m_view.m_arrPanes) each->Studies().ClearSelection();
         return true;
     }
     return false;
 }
 
-bool EChartView::DisplayLineMenu(CPoint point) {
-    if (!OfferToLines(point, [&](PaneLines& lines) { return lines.HitTestLines(point) != nullptr; })) return false;
-    GetPane(m_nActivePane)->Lines().SelectHitLine();
+void ChartLines::ReleaseSelected(const CDataPane* except) {
+    for (auto& pane : m_view.m_arrPanes)
+        if (pane.get() != except) pane->Lines().ReleaseSelectedLine();
+}
+
+bool ChartLines::DisplayLineMenu(CPoint point) {
+    if (!Offer(point, [&](PaneLines& lines) { return lines.HitTestLines(point) != nullptr; })) return false;
+    m_view.GetPane(m_view.m_nActivePane)->Lines().SelectHitLine();
     ShowHitLineMenu(point);
     return true;
 }
 
+bool ChartLines::DisplaySelectedLineMenu() {
+    for (int i = 0; i < int(m_view.m_arrPanes.size()); ++i)
+        if (const auto place = m_view.GetPane(i)->Lines().HitSelectedLine()) {
+            m_view.m_nActivePane = i;
+            ShowHitLineMenu(*place);
+            return true;
+        }
+    return false;
+}
+
 // The line stays selected behind the menu, for the next key.
-void EChartView::ShowHitLineMenu(CPoint point) {
+void ChartLines::ShowHitLineMenu(CPoint point) {
     CMenu bar;
     if (!bar.LoadMenu(kLineMenu)) return;
-    const PaneLines& lines = GetPane(m_nActivePane)->Lines();
+    const PaneLines& lines = m_view.GetPane(m_view.m_nActivePane)->Lines();
     const CLine& line = *lines.GetHitLine();
     CMenu& menu = *bar.GetSubMenu(0);
     if (!line.IsMinimized()) menu.DeleteMenu(ID_NOTE_DISPLAY);
     if (line.IsMinimized() || !line.GetNote()) menu.DeleteMenu(ID_NOTE_MINIMIZE);
-    if (m_nActivePane == 0) {
+    if (m_view.m_nActivePane == 0) {
         FormatLineMenu(menu, lines.GetCurrentGroup()->m_strSymbol, line);
         if (line.Traits().hasAlerts) {
             menu.AppendMenu(MF_SEPARATOR);
@@ -156,6 +165,6 @@ void EChartView::ShowHitLineMenu(CPoint point) {
         for (const UINT id : {ID_LINES_OF_SYMBOL, ID_LINES_OF_TYPE, ID_LINES_OF_SYMBOL_AND_TYPE}) menu.DeleteMenu(id);
         menu.DeleteMenu(UINT(menu.GetMenuItemCount() - 1), MF_BYPOSITION); // the separator before them
     }
-    ClientToScreen(point);
-    menu.TrackPopupMenu(TPM_RIGHTBUTTON, point.x, point.y, this);
+    m_view.ClientToScreen(point);
+    menu.TrackPopupMenu(TPM_RIGHTBUTTON, point.x, point.y, &m_view);
 }

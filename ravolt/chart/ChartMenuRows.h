@@ -2,10 +2,6 @@
 #pragma once
 #include "platform/core/include/Types.h"
 
-class CCmdUI;
-
-void InsertChartLinks(CCmdUI& placeholder); // into the menu of that item, which goes
-
 enum ChartContextMenu : UINT {
     kPricePaneMenu = 207,
     kStudyPaneMenu = 219,

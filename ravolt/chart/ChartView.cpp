@@ -1,10 +1,8 @@
-// The life of a chart window and the messages that others send it.
+// The life of a chart window, the messages that others send it, and the notices of its records.
 #include "ravolt/chart/ChartView.h"
 
-#include "ECommon/Globals.h"
-#include "client/include/ArkwellClient.h"
-#include "client/include/MapSymbol.h"
 #include "ravolt/base/ChildFrame.h"
+#include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/LinkNotice.h"
 #include "ravolt/base/Preferences.h"
@@ -14,58 +12,56 @@
 #include "ravolt/chart/Snapshot.h"
 #include "ravolt/panes/BarPane.h"
 
+#include <algorithm>
 #include <utility>
 
 constexpr DWORD kHelpTopic = 5;
+constexpr UINT kTimerUpdate = 7;
 
-EChartView::EChartView() {
-    BidAskSalesFilteringOptions& filter = m_tickFilter.m_options;
-    filter.m_bFilterByType = filter.m_bTrades = 1;
-    filter.m_dwVolume = 10000;
-    filter.m_fMaxPrice = 9999;
+EChartView::EChartView() : m_updateTimer(*this, kTimerUpdate, [this] { FlushChanges(); }) {
     m_bLeadingZeros = Prefs().m_bLeadingZeros != 0;
     BindMessages();
-    BindCommands();
-    BindStudyCommands();
 }
 
 EChartView::~EChartView() {
-    SetTimeSync(false);
-    m_pCursorWnd.reset();
+    m_scroll.SetTimeSync(false);
     m_pSnapshotBar.reset();
     std::exchange(m_arrPanes, {}).clear(); // as long as they can still ask for the rest
     while (!m_arrCurves.empty()) m_arrCurves.pop_back();
-    pArkwellClient->DeleteSnapshotSet(m_pSnapshotSet);
 }
 
 void EChartView::BindMessages() {
     OnMessage(WM_INITIALIZE_VIEW, &EChartView::OnInitialize);
     OnMessage(WM_CHILDWINDOW_COMMAND, &EChartView::OnWindowRequest);
-    OnMessage(WM_VIEW_COMMAND, &EChartView::OnBroadcastCommand);
     OnMessage(WM_VIEW_NOTICE, &EChartView::OnViewNotice);
     OnMessage(WM_CAPTION_BUTTON, &EChartView::OnCaptionButton);
     OnMessage(WM_TOGGLE_MAXIMIZED, &EChartView::OnToggleMaximized);
     OnMessage(WM_SET_EXPRESSION_TEXT, &EChartView::OnSetExpressionText);
     OnMessage(WM_PAIR_REQUEST, &EChartView::OnPairRequest);
-    OnMessage(WM_GO_TO_DATE, &EChartView::OnGoToDate);
-    OnMessage(WM_CURSOR_TIME, &EChartView::OnCursorTime);
-    OnMessage(WM_SYNC_TIME, &EChartView::OnSyncTime);
-    BindMessage(WM_EXTENDED_CURSOR_TIME, [this](WPARAM next, LPARAM time) { // from tables too
-        return m_bExtCursorReceive ? OnCursorTime(next, time) : 0;
-    });
 
     const auto bind = [this](UINT message, LRESULT answer, auto action) {
-        BindMessage(message, [answer, action](WPARAM, LPARAM) {
-            action();
+        BindMessage(message, [answer, action](WPARAM wParam, LPARAM lParam) {
+            action(wParam, lParam);
             return answer;
         });
     };
-    bind(WM_RETRY_EXPRESSION, 1, [this] { Retry(); });
-    bind(WM_FORGET_MENU_PANE, 1, [this] { m_nMenuPane = 0; });
-    bind(WM_REFRESH_PANES, 0, [this] { RefreshPanes(false); });
-    bind(WM_RESCALE_PANES, 0, [this] { RefreshPanes(true); });
-    bind(WM_REFRESH_PRICE_PANE, 0, [this] { RefreshPane(0, true); });
-    bind(WM_INVALIDATE_PRICE_PANE, 0, [this] {
+    bind(WM_VIEW_COMMAND, 1, [this](WPARAM id, LPARAM value) { m_commands.OnBroadcastCommand(UINT(id), int(value)); });
+    bind(WM_EDIT_TOGGLED_STUDY, 1, [this](WPARAM button, LPARAM) { m_studies.EditToggledStudy(UINT(button)); });
+    bind(WM_GO_TO_DATE, 1, [this](WPARAM date, LPARAM position) {
+        if (m_scroll.GoToDate(uint32_t(date), ChartScroll::Position(position)))
+            m_expression.AwaitAnswer(); // years of minutes take their time
+    });
+    bind(WM_SYNC_TIME, 1, [this](WPARAM, LPARAM) { m_scroll.OnSyncTime(); });
+    bind(WM_CURSOR_TIME, 0, [this](WPARAM, LPARAM time) { m_cursor.OnCursorTime(uint32_t(time)); });
+    bind(WM_EXTENDED_CURSOR_TIME, 0, [this](WPARAM, LPARAM time) { // from tables too
+        if (m_bExtCursorReceive) m_cursor.OnCursorTime(uint32_t(time));
+    });
+    bind(WM_RETRY_EXPRESSION, 1, [this](WPARAM, LPARAM) { m_expression.Retry(); });
+    bind(WM_FORGET_MENU_PANE, 1, [this](WPARAM, LPARAM) { m_menus.ForgetPane(); });
+    bind(WM_REFRESH_PANES, 0, [this](WPARAM, LPARAM) { RefreshPanes(false); });
+    bind(WM_RESCALE_PANES, 0, [this](WPARAM, LPARAM) { RefreshPanes(true); });
+    bind(WM_REFRESH_PRICE_PANE, 0, [this](WPARAM, LPARAM) { RefreshPane(0, true); });
+    bind(WM_INVALIDATE_PRICE_PANE, 0, [this](WPARAM, LPARAM) {
         if (CDataPane* pane = GetPricePane()) pane->Invalidate();
     });
 }
@@ -107,7 +103,7 @@ void EChartView::Initialize(bool fromWorkspace) {
     LayoutPanes();
     if (fromWorkspace) return; // its own state follows
 
-    LoadDefaultLayout();                                           // first, so that the data are asked for once
+    m_files.LoadDefaultLayout();                                   // first, so that the data are asked for once
     for (auto& pane : m_arrPanes) pane->Lines().ClearLineGroups(); // earlier versions kept drawings in it
     std::string expression = GetDocument() ? GetDocument()->GetExpression() : "";
     if (expression.empty()) Frame().GetToolbarExpression(expression, true, true);
@@ -168,21 +164,33 @@ LRESULT EChartView::OnViewNotice(WPARAM what, LPARAM link) {
         m_link.m_nSymbolLink = int16_t(link);
         ShowLinkModes();
         break;
-    case kTitleFormatChanged: UpdateCaption(); break;
+    case kTitleFormatChanged: m_expression.UpdateCaption(); break;
     case kChartDisplayChanged:
         if (m_pHScale) m_pHScale->SetDirty(ChartChange::kLabels);
         if (!Prefs().m_bMouseSelectionOfOnChartStudies)
             for (auto& pane : m_arrPanes) pane->Studies().ClearSelection();
         ApplyFont();
-        KeepChildVisible(m_pCursorWnd.get());
+        m_cursor.KeepVisible();
         KeepChildVisible(m_pSnapshotBar.get());
         break;
     case kRightMarginChanged:
-        if (m_pHScale && m_pHScale->GetBarOffset() >= 0) ScrollToNewest(); // who looks at older bars stays there
+        if (m_pHScale && m_pHScale->GetBarOffset() >= 0) m_scroll.ScrollToNewest(); // who looks at older bars stays there
         break;
     default: return 0;
     }
     return 1;
+}
+
+LRESULT EChartView::OnSetExpressionText(WPARAM, LPARAM text) {
+    const std::unique_ptr<std::string> owned(reinterpret_cast<std::string*>(text));
+    if (owned) SetExpression(*owned, false, false);
+    return 1;
+}
+
+LRESULT EChartView::OnPairRequest(WPARAM text, LPARAM) {
+    std::string expression;
+    if (text && BuildPairExpression(expression, reinterpret_cast<const char*>(text), m_nPairMode)) SetExpression(expression, true, false);
+    return 0;
 }
 
 LRESULT EChartView::OnToggleMaximized(WPARAM, LPARAM) {
@@ -201,10 +209,10 @@ BOOL EChartView::OnHelpInfo(HELPINFO&) {
 void EChartView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     CQView::OnActivateView(activate, active, inactive);
     if (!activate) {
-        ReleaseSelectedLines();
+        m_lines.ReleaseSelected();
         return;
     }
-    ShowInToolbar();
+    m_expression.ShowInToolbar();
     Frame().EnableToolbarSymbol(true);
 }
 
@@ -215,14 +223,72 @@ void EChartView::OnFrameSizeChanged(const WINDOWPOS&) {
     m_bWasMinimized = frame->IsIconic();
 }
 
-// ---- Timers
-
-void EChartView::StartTimer(Timer id, int ms, void (EChartView::*tick)()) {
-    if (m_timers.insert(id).second) SetTimer(id, UINT(ms), [this, tick] { (this->*tick)(); });
+// A command of the user's. Later parts may bind what an earlier one has.
+BOOL EChartView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
+    for (ChartPart* part : std::initializer_list<ChartPart*>{&m_menus, &m_lines, &m_studies, &m_commands, &m_files})
+        if (part->OnCmdMsg(id, code, extra, info)) return TRUE;
+    return CQView::OnCmdMsg(id, code, extra, info);
 }
 
-bool EChartView::StopTimer(Timer id) {
-    if (!m_timers.erase(id)) return false;
-    KillTimer(id);
-    return true;
+// ---- Notices
+
+void EChartView::OnExpressionChanged(const std::string& expression, const std::string& symbol, bool ticks) {
+    m_bTickChart = ticks;
+    for (auto& pane : m_arrPanes) pane->ChangeExpr(expression, 0, ticks);
+    RefreshCursorWindow();
+    if (m_pSnapshotBar) m_pSnapshotBar->SetSymbol(symbol);
+    m_expression.UpdateCaption();
+    if (ticks)
+        m_scroll.SetTimeSync(false);
+    else
+        m_scroll.FollowSoon();
+}
+
+void EChartView::RecordsChanged(TRecSetCurve&, int32_t first, int32_t last) {
+    m_change.Merge(ChartChange::Records(first, last));
+    ++Cpu().chartData.received;
+    FlushSoon();
+}
+
+// Shown together with the bars' changes, so that a trade costs one paint.
+void EChartView::StudyChanged(CDataPane& pane, int32_t first, int32_t last) {
+    pane.AddChange(ChartChange::Records(first, last));
+    FlushSoon();
+}
+
+void EChartView::FlushSoon() {
+    constexpr int kUpdateDelay = 250; // ms
+    m_updateTimer.Start(std::max(kUpdateDelay, Cpu().chartData.DelayMs()));
+}
+
+void EChartView::FlushChanges() {
+    m_updateTimer.Stop();
+    const ChartChange change = std::exchange(m_change, {});
+    Cpu().chartData.CountAction();
+    if (TRecSetCurve* curve = GetCurve(); curve && change.HasRecords()) ChartHost::RecordsChanged(*curve, change.first, change.last);
+    if (m_pHScale) m_cursor.UpdateCursorWindow(m_bCursorTracking ? m_nCursorRecord : m_pHScale->GetNewestIndex());
+    for (auto& pane : m_arrPanes) pane->CheckRescale(); // also when only studies have changed
+    m_expression.OnPrices();
+}
+
+void EChartView::RecordsReset(TRecSetCurve& curve) {
+    ChartHost::RecordsReset(curve);
+    if (m_pHScale) {
+        m_pHScale->SetDirty(ChartChange::kLabels);
+        m_cursor.UpdateCursorWindow(m_pHScale->GetNewestIndex());
+    }
+    m_scroll.FollowSoon();        // without data it could not find the time of the others
+    m_expression.UpdateCaption(); // the symbol's name may have come with the data
+    if (m_hWnd) SafeInvalidate(FALSE);
+}
+
+void EChartView::SetCursorRecordAll(int32_t record) {
+    ChartHost::SetCursorRecordAll(record);
+    if (!m_bCursorTracking) m_cursor.UpdateCursorWindow(record); // else it has been told of a new record
+}
+
+void EChartView::OnCursorRecordChanged(int32_t record) {
+    if (!m_bCursorTracking) return;
+    if (CDataPane* price = GetPricePane()) price->OnCursorRecordChanged(record);
+    m_cursor.UpdateCursorWindow(record);
 }

@@ -69,7 +69,7 @@ void ECursorWnd::SetRecord(int32_t record) {
 void ECursorWnd::Refresh() {
     m_labels.clear();
     if (m_nRecord == kNoRecord) return;
-    m_view.AddCursorLabels(m_nRecord, m_labels);
+    m_view.m_cursor.AddCursorLabels(m_nRecord, m_labels);
     m_bDirty = !Layout();
 }
 
@@ -150,7 +150,7 @@ void ECursorWnd::OnPaint() {
 void ECursorWnd::OnNcLButtonDblClk(UINT, CPoint screen) {
     const int y = screen.y - GetWindowRect().top - Padding().cy;
     const int line = m_cyLine > 0 && y >= 0 ? y / m_cyLine : -1;
-    if (line >= 0 && line < int(m_labels.size())) m_view.OnCursorLabelClick(line, 1);
+    if (line >= 0 && line < int(m_labels.size())) m_view.m_cursor.OnCursorLabelClick(line, 1);
 }
 
 // ---- The user's choices

@@ -59,11 +59,11 @@ void CDlgEditStudies::OnEdit() {
     CStudy* study = Selected();
     if (!study) return;
     const auto stillThere = study->WatchLifetime();
-    m_view.EditStudy(*study);
+    m_view.m_studies.EditStudy(*study);
     Fill(stillThere() ? study : nullptr);
 }
 
 void CDlgEditStudies::OnRemove() {
-    if (CStudy* study = Selected()) m_view.RemoveStudy(*study);
+    if (CStudy* study = Selected()) m_view.m_studies.RemoveStudy(*study);
     Fill(nullptr);
 }

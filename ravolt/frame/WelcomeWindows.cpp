@@ -33,7 +33,7 @@ static CView* OpenAt(ChildWindowKind kind, const char* text, const CRect& place)
 static void AddStudies(EChartView& chart) {
     if (chart.GetPane(1) || !chart.GetPricePane()->Studies().IsEmpty()) return; // the user's default layout has brought its own
     chart.AddPane(0, true, kVolumeStudy);
-    chart.ChangeStudies(0, [&](PaneStudies& studies) {
+    chart.m_studies.ChangeStudies(0, [&](PaneStudies& studies) {
         for (const auto& [length, color] : kAverages) AddMovingAverage(*chart.GetPricePane(), length, 0, 1, color);
         studies.RequestStudyData(*studies.FindStudy(kMovingAverageStudy));
         return true;

@@ -19,7 +19,7 @@ public:
         host.Create("", "", WS_POPUP | WS_VISIBLE, {{0, 0}, size}, nullptr);
         view->Create("", "", WS_CHILD | WS_VISIBLE, {{0, 0}, size}, &host);
         view->SendMessage(WM_INITIALIZE_VIEW, 1, 1);
-        view->SetChartStyle(kStyleBar); // a new chart has the style of the last one
+        view->m_commands.SetChartStyle(kStyleBar); // a new chart has the style of the last one
     }
     ~ChartWindow() {
         host.DestroyWindow(); // its records last longer

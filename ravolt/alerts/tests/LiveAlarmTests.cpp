@@ -206,7 +206,7 @@ TEST_F(LiveAlarms, AChartAddsThemByItsMenuAndByShiftClick) {
         EXPECT_NEAR(ParseDouble(drive::Get(dialog, D::kTarget)), pane.GetVScale()->ValueFromY(pane.ToPanePoint(point).y), 0.02);
         dialog.SendMessage(WM_CLOSE);
     });
-    chart.SetCursorTracking(true); // with Ctrl the click selects bars, and no dialog comes
+    chart.m_cursor.SetCursorTracking(true); // with Ctrl the click selects bars, and no dialog comes
     for (const UINT message : {WM_MOUSEMOVE, WM_LBUTTONDOWN, WM_LBUTTONUP})
         chart.SendMessage(message, MK_SHIFT | MK_CONTROL, MAKELONG(WORD(point.x), WORD(point.y)));
     EXPECT_EQ(chart.m_selection.GetCount(), 1);

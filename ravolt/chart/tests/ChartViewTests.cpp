@@ -152,12 +152,12 @@ TEST(ChartWindow, HasOneCursorRowAmongItsPanes) {
     chart.Show();
     chart->AddPane(0, false);
     chart->LayoutPanes();
-    chart->SetCursorTracking(true);
+    chart->m_cursor.SetCursorTracking(true);
     chart->UpdateWindow();
     const auto priceUnderCursor = [&](int pane) {
         chart->GetPane(pane)->HandleMouseMove(0, {100, chart->GetPane(pane)->GetRect().CenterPoint().y});
         std::vector<CursorLabel> labels;
-        chart->AddCursorLabels(chart->m_nCursorRecord, labels);
+        chart->m_cursor.AddCursorLabels(chart->m_nCursorRecord, labels);
         return labels.at(0).m_szText;
     };
     EXPECT_NE(priceUnderCursor(0), "");
@@ -272,11 +272,11 @@ TEST(ChartWindow, FollowsTheCursorOfOtherCharts) {
     EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), kNoRecord) << "without tracking";
 
     chart.Command(ID_DATA_WINDOW);
-    EXPECT_TRUE(chart->m_bCursorTracking && chart->IsDataWindowVisible());
+    EXPECT_TRUE(chart->m_bCursorTracking && chart->m_cursor.IsDataWindowVisible());
     move();
     EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), record);
     std::vector<CursorLabel> labels;
-    chart->AddCursorLabels(record, labels);
+    chart->m_cursor.AddCursorLabels(record, labels);
     double close = 0;
     chart->GetMainRecordSet()->GetRecDouble(record, chart->GetCurve()->m_ixClose, &close);
     const auto found = std::find_if(labels.begin(), labels.end(), [](const CursorLabel& label) { return label.m_szTitle == "Close"; });
@@ -307,11 +307,11 @@ TEST(ChartWindow, LayoutsBringBackItsLook) {
     chart->m_crDown = 0x123456;
     chart->AddPane(0, false);
     chart->m_nOverlayScaleMethod = 3;
-    Save(path, [&](StreamData& stream) { chart->SaveLayout(stream, true); });
+    Save(path, [&](StreamData& stream) { chart->m_files.SaveLayout(stream, true); });
 
     const auto load = [&](EChartView& view) {
         StreamData stream;
-        if (stream.Open(path, false)) view.LoadLayout(stream);
+        if (stream.Open(path, false)) view.m_files.LoadLayout(stream);
     };
     other->AddPane(0, false);
     other->AddPane(0, false);
@@ -323,18 +323,18 @@ TEST(ChartWindow, LayoutsBringBackItsLook) {
         EXPECT_EQ(other.view->*member, chart.view->*member);
     EXPECT_EQ(other->m_crDown, 0x123456u);
     EXPECT_EQ(other->m_nOverlayScaleMethod, 3);
-    EXPECT_TRUE(other->IsDataWindowVisible());
+    EXPECT_TRUE(other->m_cursor.IsDataWindowVisible());
     EXPECT_EQ(other->m_pHScale->GetBarSpacing(), chart->m_pHScale->GetBarSpacing());
 
     // Colours that nobody chose are those of the desktop, whichever it was when they were saved.
     const ChartSettings fresh = *ChartWindow().view;
     chart->UseFactoryColors(kDarkGround, kDarkGroundText);
-    Save(path, [&](StreamData& stream) { chart->SaveLayout(stream, true); });
+    Save(path, [&](StreamData& stream) { chart->m_files.SaveLayout(stream, true); });
     load(*other.view);
     for (const auto color : {&ChartSettings::m_crBack, &ChartSettings::m_crText, &ChartSettings::m_crGrid, &ChartSettings::m_crDown})
         EXPECT_EQ(other.view->*color, fresh.*color);
     chart->m_crDown = 0x123456;
-    Save(path, [&](StreamData& stream) { chart->SaveLayout(stream, true); });
+    Save(path, [&](StreamData& stream) { chart->m_files.SaveLayout(stream, true); });
     load(*other.view);
     EXPECT_EQ(other->m_crBack, kDarkGround) << "one chosen colour keeps the others";
 
@@ -349,7 +349,7 @@ TEST(ChartWindow, LayoutsBringBackItsLook) {
     ChartSettings dark;
     dark.UseFactoryColors(kDarkGround, kDarkGroundText);
     chart->m_crCandleUp = 0x123456;
-    Save(path, [&](StreamData& stream) { chart->SaveLayout(stream, true); });
+    Save(path, [&](StreamData& stream) { chart->m_files.SaveLayout(stream, true); });
     load(*other.view);
     EXPECT_EQ(other->m_crBack, 0x400000u);
     EXPECT_EQ(other->m_crCandleUp, 0x123456u) << "the user's own";

@@ -81,7 +81,7 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     // The cursor comes where the mouse rests, and in the other chart it is on the same time.
     drive::Mouse(*minutes, "move", minutes->GetPane(0)->GetRect().CenterPoint());
     PumpFor(100);
-    for (EChartView* chart : {days, minutes}) chart->SetCursorTracking(true);
+    for (EChartView* chart : {days, minutes}) chart->m_cursor.SetCursorTracking(true);
     PumpFor(100);
     const int32_t record = minutes->GetPane(0)->GetCursorRecord(), day = days->GetPane(0)->GetCursorRecord();
     ASSERT_TRUE(record != kNoRecord && day != kNoRecord);
@@ -90,9 +90,9 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     // Charts that scroll together.
     EChartView* hours = open("XYZ,60");
     ASSERT_TRUE(hours && PumpFor(10000, [&] { return Loaded(*hours) >= 20; }));
-    minutes->SetTimeSync(true);
-    hours->SetTimeSync(true);
-    minutes->ScrollRecords(-200);
+    minutes->m_scroll.SetTimeSync(true);
+    hours->m_scroll.SetTimeSync(true);
+    minutes->m_scroll.ScrollRecords(-200);
     PumpFor(50);
     const uint32_t middle = TimeAt(*minutes, minutes->MiddleIndex());
     EXPECT_NEAR(double(TimeAt(*hours, hours->MiddleIndex())) - middle, 0, 2.0 * ETime::kHour);
@@ -136,24 +136,25 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
 
     // Markets that are never open together have no bar in common, and the chart says so.
     days->ChangeExpr("XYZ - ABC-TSE,60", true);
-    EXPECT_TRUE(PumpFor(20000, [&] { return days->Notice().starts_with("No prices: the symbols of this formula"); })) << days->Notice();
+    EXPECT_TRUE(PumpFor(20000, [&] { return days->m_expression.Notice().starts_with("No prices: the symbols of this formula"); }))
+        << days->m_expression.Notice();
     days->ChangeExpr("XYZ - ABC-LSE,30", true);
-    EXPECT_TRUE(PumpFor(20000, [&] { return Loaded(*days) > 0 && days->Notice().empty(); })) << days->Notice();
+    EXPECT_TRUE(PumpFor(20000, [&] { return Loaded(*days) > 0 && days->m_expression.Notice().empty(); })) << days->m_expression.Notice();
 
     // Bars from far back take their time, and the chart says that it waits for them.
     live.Market().Freeze();
     days->SendMessage(WM_GO_TO_DATE, TimeAt(*days, 0) - 200 * ETime::kDay, 2);
-    EXPECT_TRUE(PumpFor(5000, [&] { return days->Notice() == "Requesting data ..."; })) << days->Notice();
+    EXPECT_TRUE(PumpFor(5000, [&] { return days->m_expression.Notice() == "Requesting data ..."; })) << days->m_expression.Notice();
     live.Market().Thaw();
-    EXPECT_TRUE(PumpFor(20000, [&] { return days->HasPrices() && days->Notice().empty(); })) << days->Notice();
+    EXPECT_TRUE(PumpFor(20000, [&] { return days->HasPrices() && days->m_expression.Notice().empty(); })) << days->m_expression.Notice();
 
     // What nobody trades is said once, and the chart stays as it was, also with a layout that was loaded meanwhile.
     AddMovingAverage(*hours->GetPricePane(), 10, 0, 1, 0);
     const std::string layout = TempFolder() + "layout";
-    ASSERT_TRUE(SaveStream(layout, "The layout", [&](StreamData& stream) { hours->SaveLayout(stream, false); }));
+    ASSERT_TRUE(SaveStream(layout, "The layout", [&](StreamData& stream) { hours->m_files.SaveLayout(stream, false); }));
     hours->ChangeExpr("ZZNONE,5", true);
     StreamData stream;
-    EXPECT_TRUE(stream.Open(layout, false) && hours->LoadLayout(stream));
+    EXPECT_TRUE(stream.Open(layout, false) && hours->m_files.LoadLayout(stream));
     EXPECT_TRUE(PumpFor(5000, [&] {
         double value;
         uint8_t type;
@@ -187,15 +188,17 @@ TEST(LiveCharts, KeepTheirSymbolsThroughAnOutage) {
     CDocTemplate charts(kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
     const auto open = [&](const char* expression) { return static_cast<EChartView*>(charts.OpenDocumentFile(expression)->Views()[0]); };
     EChartView *known = open("ORCL,T"), *unknown = open("ZZNONE,5");
-    ASSERT_TRUE(PumpFor(5000, [&] { return known->Notice().starts_with("Waiting for the data service"); })) << known->Notice();
+    ASSERT_TRUE(PumpFor(5000, [&] { return known->m_expression.Notice().starts_with("Waiting for the data service"); }))
+        << known->m_expression.Notice();
     EXPECT_NE(Saved(*known).find("ORCL,0"), std::string::npos);
 
     live.Market().Start();
-    EXPECT_TRUE(PumpFor(60000, [&] { return Loaded(*known) >= 20 && known->Notice().empty(); })) << known->Notice();
+    EXPECT_TRUE(PumpFor(60000, [&] { return Loaded(*known) >= 20 && known->m_expression.Notice().empty(); }))
+        << known->m_expression.Notice();
     EXPECT_TRUE(Frame().IsReady());
 
     // A symbol that the service has given up stays in the workspace, and nobody is asked about what he hasn't typed.
-    EXPECT_TRUE(PumpFor(20000, [&] { return unknown->Notice() == "ZZNONE not found."; })) << unknown->Notice();
+    EXPECT_TRUE(PumpFor(20000, [&] { return unknown->m_expression.Notice() == "ZZNONE not found."; })) << unknown->m_expression.Notice();
     EXPECT_NE(Saved(*unknown).find("ZZNONE,5"), std::string::npos);
     EXPECT_TRUE(live.boxes.empty());
     CDataObject dropped;

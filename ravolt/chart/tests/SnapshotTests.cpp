@@ -109,9 +109,9 @@ TEST(SnapshotBarOfAChart, FollowsTheSymbolAndKeepsItsCellsWhileHidden) {
     chart.SendMessage(WM_COMMAND, ID_SNAPSHOT_BAR);
     const std::string path = TempFolder() + "layout";
     StreamData in;
-    ASSERT_TRUE(WriteLayoutFile(path, [&](StreamData& out) { chart.SaveLayout(out, true); }) && in.Open(path, false));
+    ASSERT_TRUE(WriteLayoutFile(path, [&](StreamData& out) { chart.m_files.SaveLayout(out, true); }) && in.Open(path, false));
     auto& restored = dynamic_cast<EChartView&>(*charts.OpenDocumentFile("XYZ,D")->Views()[0]);
-    ASSERT_TRUE(restored.LoadLayout(in));
+    ASSERT_TRUE(restored.m_files.LoadLayout(in));
     EXPECT_FALSE(restored.IsSnapshotBarShown());
     EXPECT_EQ(restored.GetSnapshotBar()->GetCellField(0), Snap::Vwap);
     Frame().SetWorkspaceDirty(false);

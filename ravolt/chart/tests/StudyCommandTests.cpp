@@ -107,7 +107,7 @@ struct StudyCommands : testing::Test {
 
     bool Show(const std::string& expression) {
         chart->SetExpression(expression, true, false);
-        return PumpFor(10000, [&] { return chart->Notice().empty() && chart->GetMainRecordSet(); });
+        return PumpFor(10000, [&] { return chart->m_expression.Notice().empty() && chart->GetMainRecordSet(); });
     }
     void Command(UINT id) { chart->SendMessage(WM_COMMAND, id); }
     CurveStudy* Find(int type) const {
@@ -138,14 +138,14 @@ struct StudyCommands : testing::Test {
             dialog.SendMessage(WM_COMMAND, CLineListBox::kEdit);
             drive::Click(dialog, IDOK);
         });
-        chart->EditStudy(study);
+        chart->m_studies.EditStudy(study);
     }
     void SaveAndLoadLayout() {
         const std::string path = TempFolder() + "layout";
-        ASSERT_TRUE(SaveStream(path, "The layout", [&](StreamData& out) { chart->SaveLayout(out, true); }));
+        ASSERT_TRUE(SaveStream(path, "The layout", [&](StreamData& out) { chart->m_files.SaveLayout(out, true); }));
         Command(ID_STUDIES_REMOVE_ALL);
         StreamData in;
-        ASSERT_TRUE(!chart->m_arrPanes[0]->Studies().List().size() && in.Open(path, false) && chart->LoadLayout(in));
+        ASSERT_TRUE(!chart->m_arrPanes[0]->Studies().List().size() && in.Open(path, false) && chart->m_files.LoadLayout(in));
     }
 };
 
@@ -185,7 +185,7 @@ TEST_F(StudyCommands, EveryRowIsAddedEditedHiddenSavedAndRemoved) {
         Command(row.toggle ? row.toggle : UINT(ID_STUDIES_UNHIDE_ALL));
         EXPECT_TRUE(PumpFor(10000, [&] { return HasValues(*study); }));
 
-        chart->RemoveStudy(*study);
+        chart->m_studies.RemoveStudy(*study);
         ASSERT_TRUE(!Find(row.type) && chart->m_arrPanes.size() == 1);
     }
     EXPECT_THAT(live->boxes, testing::IsEmpty());
@@ -214,7 +214,7 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
             drive::Click(list, IDOK);
         });
         Command(CommandOf(type));
-        if (type == kDataDrivenPaneStudy) chart->EditStudy(*Find(type));
+        if (type == kDataDrivenPaneStudy) chart->m_studies.EditStudy(*Find(type));
         const std::vector<DlgValue> values = ValuesOf(*Find(type));
         SaveAndLoadLayout();
         CurveStudy& study = *Find(type);
@@ -237,7 +237,7 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
             list.SendMessage(WM_COMMAND, CLineListBox::kRemoveAll);
             drive::Click(list, IDOK);
         });
-        chart->EditStudy(study);
+        chart->m_studies.EditStudy(study);
         EXPECT_TRUE(!Find(type) && chart->m_arrPanes.size() == 1);
     }
 }
@@ -401,7 +401,7 @@ TEST_F(StudyCommands, ChartMayCloseUnderADialogAndLeavesNoIndicatorBehind) {
         chart->GetParentFrame()->DestroyWindow();
         drive::Click(dialog, IDOK);
     });
-    chart->EditStudy(*Find(kRsiStudy));
+    chart->m_studies.EditStudy(*Find(kRsiStudy));
     EXPECT_TRUE(PumpFor(20000, [&] { return indicators() == 0; })) << indicators();
 }
 

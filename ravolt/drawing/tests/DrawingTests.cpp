@@ -48,11 +48,13 @@ struct Drawings : testing::Test, Easel {
 };
 
 TEST_F(Drawings, OutlastALayoutThatIsApplied) {
-    const auto layout = [this](bool withLines) { return Written([&](StreamData& stream) { view->SaveLayout(stream, withLines); }); };
+    const auto layout = [this](bool withLines) {
+        return Written([&](StreamData& stream) { view->m_files.SaveLayout(stream, withLines); });
+    };
     const auto countAfter = [this](const std::string& applied) {
         PutBytes(ScratchFile(), applied);
         StreamData stream;
-        EXPECT_TRUE(stream.Open(ScratchFile(), false) && view->LoadLayout(stream));
+        EXPECT_TRUE(stream.Open(ScratchFile(), false) && view->m_files.LoadLayout(stream));
         size_t count = 0;
         for (const auto& group : Lines().GetLineGroups()) count += group->m_Lines.size();
         return count;
@@ -278,7 +280,7 @@ TEST_F(Drawings, AMoveKeepsTimesWithinTheBars) {
 }
 
 TEST_F(Drawings, OnALogScaleAMoveKeepsTheSlope) {
-    view->SetLogScale(1);
+    view->m_commands.SetLogScale(1);
     records.At(900)[2] = 1;
     ShowSeries(records);
     Place(ID_TOOL_LINE);
@@ -331,7 +333,7 @@ TEST_F(Drawings, AScrollShowsWhatANewLayoutGives) {
         EXPECT_TRUE(shifted == drawn()) << bars;
     };
     for (const bool log : {false, true}) {
-        view->SetLogScale(log);
+        view->m_commands.SetLogScale(log);
         for (const int bars : {1, 1, -5, 30, -1, -70, 45, 200, -201}) scroll(bars);
         records.Add({records.Last(), records.Last()});
         scroll(0);
@@ -351,7 +353,7 @@ TEST_F(Drawings, OnlyWhatIsOutOfViewIsSparedItsLayout) {
         Make(row.command, points).SetText(std::string(400, 'W') + std::string(200, '\n'));
     }
     for (const int log : {0, 1, 0}) {
-        view->SetLogScale(log);
+        view->m_commands.SetLogScale(log);
         view->ScrollAndRefresh(-90);
         const ChartAxes& axes = Axes();
         size_t spared = 0;

@@ -86,7 +86,7 @@ TEST_P(EveryTool, StaysWhereItWasPut) {
     Restore(stored);
     EXPECT_EQ(Picture(), picture);
 
-    view->SetLogScale(1);
+    view->m_commands.SetLogScale(1);
     for (const uint32_t interval : {ETime::kMinute, ETime::kHour, ETime::kDaily, ETime::kWeekly, ETime::kMonthly}) {
         ShowSeries(AddSeries(interval));
         const int32_t bar = int32_t(Axes().BarOf(Line().GetPoint(0)));
@@ -95,7 +95,7 @@ TEST_P(EveryTool, StaysWhereItWasPut) {
         view->GetMainRecordSet()->GetETime(bar, TRecordSet::CloseTime, &close);
         EXPECT_THAT(Line().GetPoint(0).tm.GetValue(), testing::AllOf(testing::Ge(open), testing::Lt(close))) << interval;
     }
-    view->SetLogScale(0);
+    view->m_commands.SetLogScale(0);
     ShowSeries(records, "NYSE:OTHER");
     EXPECT_EQ(Count(), 0u);
     ShowSeries(records, "nyse:xyz");
@@ -106,7 +106,7 @@ TEST_P(EveryTool, StaysWhereItWasPut) {
 }
 
 TEST_P(EveryTool, IsHitWhereverItIsSeenAndNowhereElse) {
-    view->SetChartStyle(kStyleLine); // bars would cover vertical lines
+    view->m_commands.SetChartStyle(kStyleLine); // bars would cover vertical lines
     const auto bare = Picture();
     Place(row.command);
     const auto drawn = Picture();

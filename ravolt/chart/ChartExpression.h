@@ -1,0 +1,56 @@
+// The expression of a chart: takes a new one as far as the links allow, asks for its data, and says what the chart waits for or why it is
+// empty. Owned by the chart's window.
+#pragma once
+#include "client/include/SnapshotSet.h"
+#include "ravolt/base/BASFilterDialog.h"
+#include "ravolt/base/PendingExpression.h"
+#include "ravolt/chart/ChartTimer.h"
+
+class EChartView;
+class MapSymbol_FindTagOrChain;
+
+class ChartExpression : private ISSSetSink {
+public:
+    explicit ChartExpression(EChartView& view);
+    ~ChartExpression() override;
+
+    bool SetExpression(const std::string& text, bool forced, bool linkOnly);
+    bool ChangeExpr(const std::string& text, bool tellUnknown); // false: it is pending, or unknown, like the next one
+    bool ChangeExprByUser(const std::string& text, bool tellUnknown);
+    void Retry(); // a pending one
+    void OnFilter();
+
+    std::string Asked() const;                               // the pending one, else that of the bars, as the service writes it
+    std::string Kept() const;                                // the same as the user knows it
+    std::string Shown() const;                               // that of the bars, as the user knows it
+    std::string Symbol(bool mapped) const;                   // of the bars, "" without any; mapped: the name that the service knows
+    const std::string& Applied() const { return m_strExpr; } // last, with the filter
+    const DlgBASFilter& TickFilter() const { return m_tickFilter; }
+    void ShowInToolbar() const;
+    void UpdateCaption();
+    void ShortenPriceText(std::string& text) const; // two decimals for shares, when wanted
+
+    const std::string& Notice() const { return m_strNotice; }
+    void AwaitAnswer(); // data were asked for
+    void OnPrices();    // they may have come
+
+private:
+    void RequestSnapshot(const std::string& symbol);
+    void OnRefused(const std::string& text, bool tellUnknown);
+    void CheckAnswer();
+    std::string NoPricesNotice() const;
+    void ShowNotice();
+
+    EChartView& m_view;
+    DlgBASFilter m_tickFilter;
+    SnapshotSet* m_pSnapshotSet = nullptr; // keeps the symbol's quote subscribed
+    std::string m_strSnapshotSymbol;
+    std::string m_strExpr;
+    bool m_allSessions = false;                             // of its bars of minutes, also while it shows others
+    std::unique_ptr<MapSymbol_FindTagOrChain> m_pSymbolMap; // of one that has other names
+    PendingExpression m_pending{[this] { Retry(); }};
+    bool m_bTellUnknown = false;
+    std::string m_strNotice;   // as it is drawn
+    std::string m_strWhyEmpty; // of a record set without prices
+    ChartTimer m_answerTimer;
+};

@@ -1,0 +1,34 @@
+// What is kept of a chart: its look in layout files, and all of it in workspaces. Owned by the chart's window.
+#pragma once
+#include "ravolt/chart/ChartPart.h"
+
+#include <string>
+
+class StreamData;
+
+class ChartFiles : public ChartPart {
+public:
+    explicit ChartFiles(EChartView& view);
+
+    void SaveLayout(StreamData& stream, bool withLines) const;
+    bool LoadLayout(StreamData& stream); // false: it is none, and nothing has changed
+    bool LoadDefaultLayout();
+    void SaveState(StreamData& stream) const;
+    void LoadState(StreamData& stream);
+    void FitColorsToGround(); // those that nobody chose
+
+private:
+    void SavePanes(StreamData& stream, bool allLines) const;
+    void SaveAppearance(StreamData& stream) const;
+    void LoadPanes(StreamData& stream, int version);
+    void LoadOldPanes(StreamData& stream);
+    void LoadOldCurve(StreamData& stream, bool withAverages);
+    void LoadAppearance(StreamData& stream, bool layout);
+    void ApplyLoaded();
+    void OnLayoutSave();
+    void OnLayoutLoad();
+    void OnLayoutSetDefault();
+    void OnLayoutLoadDefault();
+
+    std::string m_strLayoutFile; // saved or loaded last
+};

@@ -1,0 +1,102 @@
+#include "ravolt/chart/ChartScroll.h"
+
+#include "platform/core/include/Services.h"
+#include "platform/ui/include/Wnd.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/panes/DataPane.h"
+
+// ---- By the user
+
+void ChartScroll::ScrollRecords(int records) {
+    const bool shift = IsKeyPressed(VK_SHIFT);
+    if (m_bTimeSync) {
+        if (const int32_t middle = m_chart.MiddleIndex(); !shift && middle != kNoRecord) BroadcastTime(middle + records);
+    } else if (shift)
+        Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kScrollRecords, records);
+    else
+        m_chart.ScrollAndRefresh(records);
+}
+
+void ChartScroll::ScrollPages(int pages) {
+    if (!m_bTimeSync && IsKeyPressed(VK_SHIFT)) // each chart by pages of its own
+        Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kScrollPages, pages);
+    else
+        ScrollRecords(pages * RecordsOfPage());
+}
+
+void ChartScroll::ScrollAlone(int records) {
+    if (!m_bTimeSync) m_chart.ScrollAndRefresh(records);
+}
+
+int ChartScroll::RecordsOfPage() const { return m_chart.m_pHScale ? m_chart.m_pHScale->ComputeNRecs() / 4 * 3 : 0; }
+
+void ChartScroll::ScrollPrice(int percent) {
+    CDataPane* price = m_chart.GetPricePane();
+    if (!price) return;
+    m_chart.m_nAutoScale = 0;
+    price->GetVScale()->ScrollPercent(percent);
+}
+
+void ChartScroll::ScrollToNewest() {
+    if (!m_chart.m_pHScale) return;
+    m_chart.ScrollBars(Prefs().m_nBlankBars - m_chart.m_pHScale->GetBarOffset());
+    m_chart.RefreshPanes(true);
+    Frame().MarkWorkspaceDirty();
+}
+
+bool ChartScroll::GoToDate(uint32_t date, Position position) {
+    const TRecordSet* set = m_chart.GetMainRecordSet();
+    int32_t first = 0, last = 0;
+    if (!set || !set->GetRecRange(&first, &last)) return false;
+    const int32_t anchor = position == kLeft ? first : position == kRight ? last : m_chart.MiddleIndex();
+    const int32_t index = IndexOfTime(date);
+    if (index != kNoRecord && anchor != kNoRecord) m_chart.ScrollAndRefresh(index - anchor);
+    m_chart.RefreshPanes(true); // a scale set by hand was meant for other prices
+    return true;
+}
+
+int32_t ChartScroll::IndexOfTime(uint32_t time) const {
+    const TRecordSet* set = m_chart.GetMainRecordSet();
+    bool approximate = false;
+    const int32_t index = set ? set->GetIndex(time, &approximate) : kNoRecord;
+    return index != kNoRecord && approximate ? index + 1 : index;
+}
+
+// ---- Together with others
+
+static int s_syncedCharts = 0;
+static uint32_t s_sharedTime = 0; // in their middle; 0: none
+
+void ChartScroll::SetTimeSync(bool on) {
+    if (on == m_bTimeSync) return;
+    m_bTimeSync = on;
+    if (!on) {
+        if (!--s_syncedCharts) s_sharedTime = 0;
+    } else if (s_syncedCharts++)
+        FollowSoon();
+    else
+        BroadcastTime(m_chart.MiddleIndex());
+}
+
+void ChartScroll::BroadcastTime(int32_t record) {
+    constexpr uint32_t kBeforeAll = 0, kAfterAll = (ETime::MaxValue() - ETime(366 * ETime::kDay)).GetValue(); // beyond the data
+    const TRecordSet* set = m_bTimeSync ? m_chart.GetMainRecordSet() : nullptr;
+    uint32_t time = 0;
+    if (!set || record == kNoRecord || !set->GetETime(record, TRecordSet::OpenTime, &time) || time == kBeforeAll || time == kAfterAll)
+        return;
+    s_sharedTime = time;
+    Frame().SendMessageToAllViews(WM_SYNC_TIME);
+}
+
+void ChartScroll::FollowSoon() {
+    if (CWnd* window = m_chart.GetWnd(); window && m_bTimeSync) window->PostMessage(WM_SYNC_TIME);
+}
+
+void ChartScroll::OnSyncTime() {
+    if (!s_sharedTime || !m_bTimeSync) return;
+    const int32_t index = IndexOfTime(s_sharedTime), middle = m_chart.MiddleIndex();
+    if (index != kNoRecord && middle != kNoRecord && index != middle) m_chart.ScrollAndRefresh(index - middle);
+}

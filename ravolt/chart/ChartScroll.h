@@ -1,0 +1,32 @@
+// How a chart moves through time and prices, by itself or together with others: those with time synchronisation have the same time in their
+// middle. Owned by the chart's window.
+#pragma once
+#include "platform/core/include/Types.h"
+
+class ChartHost;
+
+class ChartScroll {
+public:
+    explicit ChartScroll(ChartHost& chart) : m_chart(chart) {}
+
+    void ScrollRecords(int records); // by the wheel and the keys: with Shift all charts do
+    void ScrollPages(int pages);
+    void ScrollAlone(int records); // unless it goes with others
+    int RecordsOfPage() const;
+    void ScrollPrice(int percent); // the price scale, which then stays where the user puts it
+    void ScrollToNewest();
+    enum Position { kLeft, kCenter, kRight };
+    bool GoToDate(uint32_t date, Position position); // false without records
+
+    void SetTimeSync(bool on);
+    bool IsTimeSync() const { return m_bTimeSync; }
+    void BroadcastTime(int32_t record); // the others go there too; nothing without synchronisation, like the next two
+    void OnSyncTime();
+    void FollowSoon(); // the chart has new records
+
+private:
+    int32_t IndexOfTime(uint32_t time) const; // the next record when there is none of that time
+
+    ChartHost& m_chart;
+    bool m_bTimeSync = false;
+};

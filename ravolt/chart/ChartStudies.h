@@ -1,0 +1,33 @@
+// The commands that add, edit, hide and remove a chart's studies. A dialog may outlive the chart, which is why nothing follows a step that
+// has changed nothing.
+#pragma once
+#include "ravolt/chart/ChartPart.h"
+
+class CDataPane;
+class CStudy;
+class PaneStudies;
+struct StudyRow;
+
+class ChartStudies : public ChartPart {
+public:
+    explicit ChartStudies(EChartView& view);
+
+    bool ChangeStudies(int pane, const std::function<bool(PaneStudies&)>& change); // true when `change` says that it has changed them
+    void EditStudy(CStudy& study);
+    void RemoveStudy(CStudy& study); // a pane goes with its study
+    void RemoveAllStudies();
+    void EditToggledStudy(UINT button); // of the toolbar
+
+    // A chart has one selected instance at most
+    CStudy* Selected() const;
+    bool DeleteSelected(); // false: none is selected
+    void ReleaseSelected(const CDataPane& except);
+
+private:
+    CDataPane* PaneFor(const StudyRow& row) const; // null for a study that makes its own
+    void OnStudyCommand(const StudyRow& row);
+    void OnStudiesChanged(CDataPane& pane); // a study pane that is empty goes
+    bool HasStudies() const;
+    void OnEditStudies();
+    void EditSelected(bool immediate);
+};
