@@ -100,8 +100,8 @@ void DaskelFrame::OnClose() {
     CMainWindow& shell = m_shell; // the frame may end while the question is open
     const bool isNeeded = shell.Sockets() && shell.Sockets()->GetConnectionCount() > 0;
     if (!isNeeded
-        || MessageBox("Other programs get their quotes from the data manager. Without it their prices stand still, and no alert can fire."
-                      "\n\nEnd it all the same?",
+        || MessageBox("Other programs get their quotes from the data manager. Without it their prices stand still, and no alert "
+                      "can be triggered.\n\nEnd it all the same?",
                       kTitle, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2)
                == IDYES)
         shell.CloseOnRequest();

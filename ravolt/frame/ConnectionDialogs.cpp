@@ -91,7 +91,7 @@ static std::vector<DlgRow> RestartRows(const char* happened) {
     return {
         Label(2556, std::string(happened)
                         + "\n\nThe Data Manager must be running for Ravolt\nto continue normal operation. Until then prices\n"
-                          "stand still, and no alert can fire.\n\nShould Ravolt restart the Data Manager now?\n"
+                          "stand still, and no alert can be triggered.\n\nShould Ravolt restart the Data Manager now?\n"
                           "Without an answer it does so in half a minute."),
         Buttons(DlgRow::kBottom),
         Push(IDOK, "Yes"),
