@@ -1,5 +1,6 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/WndTypes.h"
@@ -17,15 +18,20 @@ static std::string Page(const std::string& fromTop) {
     return text;
 }
 
+static std::vector<std::string> Matches(const std::string& text, const char* pattern) { // the group's
+    const std::regex wanted(pattern);
+    std::vector<std::string> found;
+    for (std::sregex_iterator match(text.begin(), text.end(), wanted), end; match != end; ++match) found.push_back((*match)[1].str());
+    return found;
+}
+
 // All that stands between the marks in the help and in the tour, each with its page.
 static std::vector<std::pair<std::string, std::string>> Named(const char* inHelp, const char* inTour) {
     std::vector<std::pair<std::string, std::string>> found;
     const auto search = [&](const std::string& page, const char* pattern) {
         const std::string text = std::regex_replace(Page(page), std::regex("\\s+"), " ");
-        const std::regex marks(pattern);
-        for (std::sregex_iterator match(text.begin(), text.end(), marks), end; match != end; ++match)
-            found.emplace_back(
-                page, std::regex_replace(std::regex_replace((*match)[1].str(), std::regex("&amp;"), "&"), std::regex("&gt;"), ">"));
+        for (const std::string& match : Matches(text, pattern))
+            found.emplace_back(page, std::regex_replace(std::regex_replace(match, std::regex("&amp;"), "&"), std::regex("&gt;"), ">"));
     };
     for (const FoundFile& file : FindFiles(SourcePath("ravolt/help/*.html"))) search("ravolt/help/" + file.name, inHelp);
     for (const char* page : {"README.md", "docs/windows.md"}) search(page, inTour);
@@ -109,5 +115,41 @@ TEST(Help, EveryNamedKeyHasACommand) {
         const auto code = name == "Enter" ? WORD(VK_RETURN) : WORD(name.front());
         EXPECT_TRUE(std::ranges::any_of(rows, [&](const AccelRow& row) { return row.key == code && row.modifiers == modifiers; }))
             << page << ": " << key;
+    }
+}
+
+// A key's row begins with what the status bar says of the command, so that two commands can't swap their keys unnoticed.
+TEST(Help, EveryKeyDoesWhatItsRowTells) {
+    const std::string page = std::regex_replace(Page("ravolt/help/keys.html"), std::regex("</?a[^>]*>"), "");
+    int found = 0;
+    for (const AccelRow& row : LoadAccelerators(kMainFrameResource)) {
+        const std::string key = AcceleratorText(row.id) + "</th><td>", prompt = LoadString(row.id);
+        if (prompt.empty() || page.find(key) == page.npos) continue;
+        ++found;
+        EXPECT_NE(page.find(key + prompt.substr(0, prompt.find('\n'))), page.npos) << key << prompt;
+    }
+    EXPECT_GT(found, 0);
+}
+
+static std::string CaseOf(const std::string& key) { // as the sources write it
+    if (key.starts_with('F')) return "case k" + key + ':';
+    return "case VK_" + (key == "Enter" ? "RETURN" : Upper(key)) + ':';
+}
+
+// The keys of a single kind of window are in no table, so its source is asked.
+TEST(Help, EveryKeyOfAWindowIsReadThere) {
+    static constexpr std::pair<const char*, const char*> kInputs[] = {{"ravolt/help/chart.html", "ravolt/chart/ChartInput.cpp"},
+                                                                      {"ravolt/help/quote-sheet.html", "ravolt/sheet/SheetInput.cpp"},
+                                                                      {"ravolt/help/hot-list.html", "ravolt/sheet/HotListView.cpp"},
+                                                                      {"ravolt/help/options.html", "ravolt/options/OptionInput.cpp"}};
+    for (const auto& [page, source] : kInputs) {
+        const std::string input = Page(source);
+        int found = 0;
+        for (const std::string& cell : Matches(Page(page), "<th align=\"left\">([^<]+)</th>"))
+            for (const std::string& key : Matches(cell, "(Left|Right|Up|Down|Home|Enter|Space|Tab|Insert|Delete|F\\d+)")) {
+                ++found;
+                EXPECT_NE(input.find(CaseOf(key)), input.npos) << page << ": " << key;
+            }
+        EXPECT_GT(found, 0) << page;
     }
 }
