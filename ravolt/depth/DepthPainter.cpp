@@ -12,23 +12,23 @@ namespace {
 
 constexpr int kColumns = std::tuple_size_v<DepthColumns>;
 
-const char* TitleOf(DepthField field, BookSide side, bool traditional) {
-    switch (field) {
-    case DepthField::Time: return "Time";
-    case DepthField::Size: return "Size";
-    case DepthField::Maker: return "MMID";
-    case DepthField::Indicator: return "I";
-    case DepthField::Price: break;
-    }
-    if (!traditional) return "Price";
-    return side == BookSide::Bid ? "Bid" : "Ask";
-}
-
 const char* SignOf(int tick) { return tick > 0 ? "+" : tick < 0 ? "-" : ""; }
 
 int Outward(BookSide side) { return side == BookSide::Bid ? -1 : 1; } // from the meter's centre
 
 } // namespace
+
+DepthTitle TitleOf(DepthField field, BookSide side, bool traditional) {
+    switch (field) {
+    case DepthField::Time: return {"Time"};
+    case DepthField::Size: return {"Size"};
+    case DepthField::Maker: return {"MMID", "The market maker or the exchange."};
+    case DepthField::Indicator: return {"I", "The condition of the quote; L means stale."};
+    case DepthField::Price: break;
+    }
+    if (!traditional) return {"Price"};
+    return {side == BookSide::Bid ? "Bid" : "Ask"};
+}
 
 DepthPainter::DepthPainter(CDC& dc, CFont& font, const DepthSettings& settings, const DepthLayout& layout, const DepthEmphasis& emphasis)
     : m_dc(dc), m_cells(dc, font), m_settings(settings), m_layout(layout), m_emphasis(emphasis),
@@ -43,7 +43,7 @@ void DepthPainter::DrawHeader() {
         if (m_layout.ColumnSide(side) != side) continue;
         for (int i = 0; i < kColumns; ++i) {
             const CRect cell{m_layout.Left(side, i), header.top, m_layout.Right(side, i) - 1, header.bottom - 1};
-            const char* title = TitleOf(m_settings.columns[side][size_t(i)].field, side, m_settings.traditional);
+            const char* title = TitleOf(m_settings.columns[side][size_t(i)].field, side, m_settings.traditional).text;
             if (!cell.IsRectEmpty()) m_cells.Draw(cell, {title, {m_chrome.headerText, m_chrome.headerBack}, CellAlign::Center});
         }
     }

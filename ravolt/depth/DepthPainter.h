@@ -10,6 +10,12 @@ struct DepthEmphasis {
     PerSide<bool> sides;
 };
 
+struct DepthTitle {
+    const char* text;
+    const char* meaning = ""; // a sentence for hints and help, where the title doesn't say it all
+};
+DepthTitle TitleOf(DepthField field, BookSide side, bool traditional);
+
 class DepthPainter {
 public:
     DepthPainter(CDC& dc, CFont& font, const DepthSettings& settings, const DepthLayout& layout, const DepthEmphasis& emphasis);

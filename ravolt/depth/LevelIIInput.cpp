@@ -6,6 +6,7 @@
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/depth/DepthCommands.h"
 #include "ravolt/depth/LevelIIView.h"
+#include "ravolt/quotes/FieldMenu.h"
 
 // What is hit is what the user sees: the rows of the last sort.
 bool CLevelIIView::HitTestRow(CPoint point) {
@@ -61,10 +62,18 @@ void CLevelIIView::OnLButtonDown(UINT flags, CPoint point) {
     m_drag.Begin(point);
 }
 
+std::string CLevelIIView::HintAt(CPoint point) const {
+    const std::optional<DepthLayout::Place> column = m_layout.Header().PtInRect(point) ? m_layout.ColumnAt(point.x) : std::nullopt;
+    if (!column) return m_pane.HintAt(point);
+    const DepthField field = m_settings.columns[column->side][size_t(column->index)].field;
+    const DepthTitle title = TitleOf(field, column->side, m_settings.traditional);
+    return ColumnHint(title.text, title.meaning);
+}
+
 void CLevelIIView::OnMouseMove(UINT flags, CPoint point) {
     if (!m_draggedColumn || GetCapture() != this) {
         m_draggedColumn.reset();
-        SetTip(*this, m_pane.HintAt(point));
+        SetTip(*this, HintAt(point));
         m_pane.HandleMouseMove(flags, point);
         return;
     }

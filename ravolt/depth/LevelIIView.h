@@ -87,6 +87,7 @@ private:
     void OnChar(UINT character, UINT repeat, UINT flags) override;
     BOOL OnHelpInfo(HELPINFO& info) override;
     bool HitTestRow(CPoint point);
+    std::string HintAt(CPoint point) const;
 
     // Commands (LevelIICommands.cpp)
     void BindCommands();

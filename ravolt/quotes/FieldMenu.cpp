@@ -34,8 +34,10 @@ const char* FieldGroupTitle(FieldGroup group) { return kHeadings[size_t(group)];
 
 std::string FieldHint(FieldId field) {
     const QuoteField& row = FindQuoteField(field);
-    return *row.meaning ? Format("%s: %s", row.name, row.meaning) : row.name;
+    return *row.meaning ? ColumnHint(row.name, row.meaning) : row.name;
 }
+
+std::string ColumnHint(const char* title, const char* meaning) { return *meaning ? Format("%s: %s", title, meaning) : ""; }
 
 void FieldMenu::AppendTo(CMenu& menu, int fields, FieldId checked) const {
     CMenu *popup = nullptr, *fundamentals = nullptr;

@@ -5,8 +5,9 @@
 
 class CMenu;
 
-const char* FieldGroupTitle(FieldGroup group); // of its sub-menu
-std::string FieldHint(FieldId field);          // its full name and what it means; "" for an empty cell
+const char* FieldGroupTitle(FieldGroup group);                  // of its sub-menu
+std::string FieldHint(FieldId field);                           // its full name and what it means; "" for an empty cell
+std::string ColumnHint(const char* title, const char* meaning); // of a table with columns of its own; "" where the title says it all
 
 struct FieldMenu {
     enum Fields { kQuoteFields = 1, kPositionFields = 2, kOptionFields = 4 };

@@ -10,6 +10,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/quotes/FieldMenu.h"
 
 #include <algorithm>
 
@@ -174,6 +175,13 @@ void EBASView::UpdateVerticalBar() { SetScrollRange(SB_VERT, 0, 0); }
 std::string EBASView::ColumnTitle(int column) const {
     const int16_t field = m_strip.FieldAt(column);
     return field == GridColumn::kEmpty ? "" : ColumnKinds(m_mode)[size_t(field)].title;
+}
+
+std::string EBASView::TitleHint(int column) const {
+    const int16_t field = m_strip.FieldAt(column);
+    if (field == GridColumn::kEmpty) return "";
+    const TableColumnKind& kind = ColumnKinds(m_mode)[size_t(field)];
+    return ColumnHint(kind.title, kind.meaning);
 }
 
 bool EBASView::PrintsWhite() const { return Prefs().m_bPrintWhiteTS != 0; }

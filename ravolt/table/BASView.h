@@ -35,6 +35,7 @@ public:
 
     int LineCount() const override { return VisibleLines(); }
     std::string ColumnTitle(int column) const override;
+    std::string TitleHint(int column) const override;
     GridCell Cell(int line, int column) const override;
     void OnDraw(CDC& dc) override;
     void OnActivateView(BOOL activate, CView* active, CView* inactive) override;

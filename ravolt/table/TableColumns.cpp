@@ -12,11 +12,11 @@ constexpr TableColumnKind kTickColumns[] = {
     {"Price", kPrice, "Price"},
     {"Size", kSize, "Size"},
     {"Exchange", kText, "Exchange"},
-    {"Indicator", kText, "Indicator"},
-    {"BATE", kText, "BASCodes"},
-    {"Info", kText, "Flags"},
-    {"Index", kIndex},
-    {"Price Type", kText, "Price Type"},
+    {"Indicator", kText, "Indicator", "How the exchange marks the trade or quote, such as Odd lot."},
+    {"BATE", kText, "BASCodes", "Tells trades from bids and asks; BBid and BAsk are the best of all exchanges."},
+    {"Info", kText, "Flags", "Whether the trade was a high or low of the day, at the bid or the ask, or canceled."},
+    {"Index", kIndex, nullptr, "The number of the row, higher for newer ones."},
+    {"Price Type", kText, "Price Type", "The number of the format in which prices are written."},
 };
 constexpr TableColumnKind kBarColumns[] = {
     {"Date", kDate},
@@ -27,7 +27,7 @@ constexpr TableColumnKind kBarColumns[] = {
     {"Close", kPrice, "Close"},
     {"Volume", kText, "Volume"},
     {"Day of Week", kWeekday},
-    {"Open Int", kText, "OpenInt"},
+    {"Open Int", kText, "OpenInt", "How many contracts are open."},
 };
 
 constexpr const char* kFactoryTickColumns[] = {"Index", "Date", "Time", "Price", "Size", "Exchange", "BATE", "Indicator", "Info"};

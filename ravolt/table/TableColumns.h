@@ -12,6 +12,7 @@ struct TableColumnKind {
     const char* title; // files name a column by it
     Rule rule;
     const char* field = nullptr; // of the record set
+    const char* meaning = "";    // a sentence for hints and help, where the title doesn't say it all
 };
 
 constexpr int kTableColumns = 15;

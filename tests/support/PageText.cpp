@@ -7,6 +7,10 @@
 
 #include <gtest/gtest.h>
 
+std::string HelpRow(const std::string& title, const std::string& text) {
+    return "<tr><th align=\"left\">" + title + "</th><td>" + text + "</td></tr>\n";
+}
+
 void ExpectInPage(const std::string& fromTop, const std::string& text) {
     std::string page;
     ASSERT_TRUE(ReadWholeFile(SourcePath(fromTop), page)) << fromTop;

@@ -1,4 +1,6 @@
 #include "ravolt/depth/DepthLayout.h"
+#include "ravolt/depth/DepthPainter.h"
+#include "tests/support/PageText.h"
 
 #include <gtest/gtest.h>
 
@@ -64,4 +66,11 @@ TEST(DepthLayout, InANarrowWindowTheTimeGivesWayToThePrice) {
     for (const int window : {350, 400, 450}) EXPECT_GE(widthOf(kPrice, window), 8 * kMetrics.characterWidth) << window;
     EXPECT_LT(widthOf(kTime, 350), widthOf(kTime, 450));
     EXPECT_NEAR(widthOf(kTime, 900), widthOf(kPrice, 900), 1);
+}
+
+TEST(DepthTitle, HelpHasWhatTheirHintsSay) {
+    std::string rows;
+    for (const DepthColumn& column : kFactoryDepthColumns)
+        if (const DepthTitle title = TitleOf(column.field, BookSide::Bid, true); *title.meaning) rows += HelpRow(title.text, title.meaning);
+    ExpectInPage("ravolt/help/market-depth.html", rows);
 }

@@ -57,7 +57,7 @@ TEST(FieldCatalogue, HelpHasTheMeaningOfEachField) {
         if (field.flags & QuoteField::kArkwellOnly || field.id == Field::AllOptionFields) continue;
         EXPECT_TRUE(*field.meaning) << field.name;
         const std::string code = *field.abbreviation ? Format(" (%s)", field.abbreviation) : "";
-        tables[field.group] += Format("<tr><th align=\"left\">%s%s</th><td>%s</td></tr>\n", field.name, code, field.meaning);
+        tables[field.group] += HelpRow(field.name + code, field.meaning);
     }
     std::string page;
     for (const auto& [group, table] : tables) page += Format("<h2>%s</h2>\n<table>\n%s</table>\n", FieldGroupTitle(group), table);

@@ -12,6 +12,7 @@
 #include "ravolt/table/BASView.h"
 #include "ravolt/table/TableCommands.h"
 #include "ravolt/tests/TestGrid.h"
+#include "tests/support/PageText.h"
 
 #include <gmock/gmock.h>
 
@@ -43,6 +44,13 @@ ETime At(int year, int month, int day, int hours, int minutes, int seconds = 0) 
     time.SetYMD(year, month, day);
     time.SetHMS(hours, minutes, seconds);
     return time;
+}
+
+TEST(TableColumns, HelpHasWhatTheirHintsSay) {
+    std::string rows;
+    for (const TableColumnKind& kind : ColumnKinds(TableMode::TimeAndSales))
+        if (*kind.meaning) rows += HelpRow(kind.title, kind.meaning);
+    ExpectInPage("ravolt/help/time-and-sales.html", rows);
 }
 
 TEST(TableColors, FollowATicksFlags) {
