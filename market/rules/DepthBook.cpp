@@ -32,8 +32,8 @@ DepthBook::DepthBook(const Listing& listing, std::string_view book)
 // The quote that stands in each second of one turn, the last being now, with that second as its time. After the day's last quote the book
 // stands still. Empty for what has no quotes, or no longer trades.
 std::vector<Quote> DepthBook::RecentQuotes(int64_t now) const {
+    if (m_listing.HasEnded(now)) return {};
     int date = m_listing.exchange->DayAt(now);
-    if (date > m_listing.LastDay()) return {};
     if (TradingDay today(m_listing, date); !today.QuoteAt(now)) date = TradingDayBefore(date);
     TradingDay day(m_listing, date);
     const int64_t end = std::min(now + 1, day.Last());

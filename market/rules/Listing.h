@@ -41,6 +41,9 @@ struct Listing {
     bool IsOption() const { return kind >= Kind::Option; }
     int FirstDay() const; // of its trading; contracts live a while only
     int LastDay() const;
+    // Whose midnight ends a contract and lets its name go on to the next one. A night session of the day after would begin before that.
+    const Exchange& Calendar() const { return exchange == &NightExchange() ? FuturesExchange() : *exchange; }
+    bool HasEnded(int64_t now) const { return Calendar().DayAt(now) > LastDay(); }
 };
 
 int64_t PreviousClose(const Listing& listing, int day, int64_t lastOfDayBefore); // in the shares of `day`

@@ -265,7 +265,7 @@ void LineSession::SendLasting(int64_t now) {
         if (lasting.done >= now) continue;
         if (lasting.book) {
             const Listing& held = lasting.book->GetListing();
-            const bool isNewDay = held.exchange->DayAt(now) != held.exchange->DayAt(lasting.done);
+            const bool isNewDay = held.Calendar().DayAt(now) != held.Calendar().DayAt(lasting.done);
             const auto next = isNewDay ? m_market.listings.Successor(lasting.symbol, held, now) : std::nullopt;
             SendChanges(id, "change", next ? lasting.book->Follow(*next, now) : lasting.book->Advance(now));
         } else {

@@ -258,7 +258,7 @@ void QuoteFeed::Image(const Take& take) const {
     record.AddStringField(fields::Home, std::string_view(m_listing.exchange->name));
     if (m_listing.kind == Kind::Clock) {
         AddClockFields(record, m_time);
-    } else if (HasEnded()) {
+    } else if (m_listing.HasEnded(m_time)) {
         record.AddLongField(fields::DaysToExpiry, -1);
         AddExpiry(record);
     } else {
@@ -289,7 +289,7 @@ void QuoteFeed::Advance(int64_t now, const Take& take) {
         Image(take);
         return;
     }
-    const bool wasInSession = m_day->IsInSession(m_time), hadEnded = HasEnded();
+    const bool wasInSession = m_day->IsInSession(m_time), hadEnded = m_listing.HasEnded(m_time);
     for (int day = m_day->Day(); day <= m_listing.exchange->DayAt(now); ++day) {
         if (day != m_day->Day()) {
             m_day.emplace(m_listing, day);
@@ -311,7 +311,7 @@ void QuoteFeed::Advance(int64_t now, const Take& take) {
     m_time = now;
     const bool isInSession = m_day->IsInSession(now), beginsWithoutTrade = isInSession && m_newSession;
     if (beginsWithoutTrade) BeginSession();
-    const bool ends = HasEnded() && !hadEnded;
+    const bool ends = m_listing.HasEnded(now) && !hadEnded;
     if (beginsWithoutTrade || ends || (wasInSession && !isInSession)) Image(take); // no trade may follow that would tell of it
 }
 

@@ -19,7 +19,7 @@ public:
 
     void Image(const Take& take) const;
     void Advance(int64_t now, const Take& take); // everything since the last call
-    bool HasNewDay(int64_t now) const { return m_day && m_day->Day() != m_listing.exchange->DayAt(now); }
+    bool HasNewDay(int64_t now) const { return m_listing.Calendar().DayAt(m_time) != m_listing.Calendar().DayAt(now); }
     const Listing& GetListing() const { return m_listing; }
 
 private:
@@ -33,7 +33,6 @@ private:
         int number;
     };
 
-    bool HasEnded() const { return m_day && m_day->Day() > m_listing.LastDay(); } // a contract after its last day
     void Restart(int64_t now);
     void BeginSession();
     void TakeTrade(const Trade& trade); // into the values

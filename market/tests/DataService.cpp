@@ -158,6 +158,18 @@ TEST(DataService, AContractHasNoPricesAfterItsLastDay) {
     EXPECT_TRUE(images["ES U2"].Has(fields::Last));                   // the second contract from now on
 }
 
+TEST(DataService, ANightContractKeepsItsPricesUntilItsNameGoesOn) {
+    constexpr int64_t kLastDay = kNoon + 9 * kSecondsPerDay, kHour = 3600;
+    Served served(kLastDay);
+    served.Ask("NGT 1!");
+    const auto newest = [&](int hours) { return served.Until(kLastDay + hours * kHour).back(); };
+    const ReceivedRecord evening = newest(7); // the next session would have begun by now
+    EXPECT_EQ(evening.name, "NGT H2");
+    EXPECT_TRUE(evening.Has(fields::Last));
+    EXPECT_TRUE(Served(kLastDay + 7 * kHour).Ask("NGT 1!").at(0).Has(fields::Last));
+    EXPECT_EQ(newest(13).name, "NGT M2");
+}
+
 TEST(DataService, ASplitIsNoCrash) {
     constexpr int64_t kOpenOfSplitDay = 1338816600;
     Served through(kOpenOfSplitDay - 5);
