@@ -59,20 +59,22 @@ struct Limits {
     double low = 0, high = 0;
 };
 
+// What stands in a greyed field can't be corrected there, so it is only left aside.
+bool Refuse(CDataExchange& dx, UINT id, const std::string& message) {
+    if (dx.m_dialog.GetDlgItem(id)->IsWindowEnabled()) dx.Fail(message);
+    return false;
+}
+
 bool TakeWhole(CDataExchange& dx, UINT id, bool isUnsigned, const Limits& limits, int64_t& value) {
     int64_t typed = 0;
     const std::string text = Trim(dx.m_dialog.GetDlgItemText(id));
     const bool number = ReadWhole(text, typed);
     const int64_t least = isUnsigned ? 0 : std::numeric_limits<int32_t>::min(),
                   most = isUnsigned ? std::numeric_limits<uint32_t>::max() : std::numeric_limits<int32_t>::max();
-    if (number && limits.given && (double(typed) < limits.low || double(typed) > limits.high)) {
-        dx.Fail(Between("an integer", ShortestDouble(limits.low), ShortestDouble(limits.high)));
-        return false;
-    }
-    if (!number || typed < least || typed > most) {
-        dx.Fail((isUnsigned ? "Enter a positive integer." : "Enter an integer.") + MarksHint(text, NumberMarks::Whole));
-        return false;
-    }
+    if (number && limits.given && (double(typed) < limits.low || double(typed) > limits.high))
+        return Refuse(dx, id, Between("an integer", ShortestDouble(limits.low), ShortestDouble(limits.high)));
+    if (!number || typed < least || typed > most)
+        return Refuse(dx, id, (isUnsigned ? "Enter a positive integer." : "Enter an integer.") + MarksHint(text, NumberMarks::Whole));
     value = typed;
     return true;
 }
@@ -80,14 +82,9 @@ bool TakeWhole(CDataExchange& dx, UINT id, bool isUnsigned, const Limits& limits
 bool TakeReal(CDataExchange& dx, UINT id, const Limits& limits, double& value) {
     const std::string text = Trim(dx.m_dialog.GetDlgItemText(id)), plain = PlainNumber(text).value_or("");
     const double typed = ParseDouble(plain);
-    if (!IsNumber(plain) || !std::isfinite(typed)) {
-        dx.Fail("Enter a number." + MarksHint(text));
-        return false;
-    }
-    if (limits.given && (typed < limits.low || typed > limits.high)) {
-        dx.Fail(Between("a number", ShortestDouble(limits.low), ShortestDouble(limits.high)));
-        return false;
-    }
+    if (!IsNumber(plain) || !std::isfinite(typed)) return Refuse(dx, id, "Enter a number." + MarksHint(text));
+    if (limits.given && (typed < limits.low || typed > limits.high))
+        return Refuse(dx, id, Between("a number", ShortestDouble(limits.low), ShortestDouble(limits.high)));
     value = typed;
     return true;
 }

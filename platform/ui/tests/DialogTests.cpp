@@ -170,8 +170,11 @@ TEST_F(Dialogs, EnableAndCarry) {
         d.SetDlgItemText(1117, "5000"); // not looked at while it is greyed
         d.SetDlgItemText(1036, "3");
         EXPECT_FALSE(d.GetDlgItem(1037)->IsWindowEnabled());
+        d.SetDlgItemText(1118, "99");
+        d.GetDlgItem(1118)->EnableWindow(FALSE); // nobody could correct it
         EXPECT_TRUE(d.UpdateData());
         EXPECT_EQ(params.upper, 70);
+        EXPECT_EQ(params.factor, 2.5);
         dynamic_cast<CButton&>(*d.GetDlgItem(2043)).Click();
         EXPECT_TRUE(d.GetDlgItem(1117)->IsWindowEnabled());
         EXPECT_FALSE(d.UpdateData());
