@@ -63,6 +63,15 @@ private:
     VantriqData m_data;
 };
 
+// None for a price that hardly depends on it: a cent more or less, and it would be quite another.
+Value ToldVolatility(Pricing pricing, double optionPrice) {
+    constexpr double kMostPointsOfACent = 50;
+    const Value volatility = pricing.ImpliedVolatility(optionPrice);
+    if (!volatility) return {};
+    pricing.SetVolatility(*volatility);
+    return pricing.Vega().value_or(0) * kMostPointsOfACent >= kCent ? volatility : std::nullopt;
+}
+
 void AddValues(OptionResults& results, double price, const OptionQuote& option) {
     constexpr double kRounding = 1e-9; // 50.01 - 50 is a little less than a cent
     const double intrinsic = std::max(option.call ? price - option.strike : option.strike - price, 0.0);
@@ -70,10 +79,10 @@ void AddValues(OptionResults& results, double price, const OptionQuote& option) 
     if (const double paid = option.last > 0 ? option.last : (option.bid + option.ask) / 2; paid > 0) results.timeValue = paid - intrinsic;
 }
 
-void AddVolatilities(OptionResults& results, Pricing& pricing, const OptionMarket& market, const OptionQuote& option) {
-    results.impliedVolatility = pricing.ImpliedVolatility(option.bestBid);
+void AddVolatilities(OptionResults& results, const Pricing& pricing, const OptionMarket& market, const OptionQuote& option) {
+    results.impliedVolatility = ToldVolatility(pricing, option.bestBid);
     if (market.previous <= 0) return;
-    results.previousVolatility = Pricing(market, option, market.previous, option.previousDays).ImpliedVolatility(option.previous);
+    results.previousVolatility = ToldVolatility({market, option, market.previous, option.previousDays}, option.previous);
     if (results.impliedVolatility && results.previousVolatility)
         results.volatilityChange = (*results.impliedVolatility / *results.previousVolatility - 1) * kPercent;
 }

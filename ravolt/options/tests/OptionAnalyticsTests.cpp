@@ -84,6 +84,21 @@ TEST_F(Analytics, TakeLargePricesAndTheMiddleOfAnOptionWithoutTrades) {
     EXPECT_FALSE(results.impliedVolatility || results.bidEdge || results.askEdge || results.previousVolatility || results.volatilityChange);
 }
 
+// Half an hour before the end these cost what they bring at once, and a cent more: that isn't 4,000 %.
+TEST_F(Analytics, APriceThatHardlyDependsOnTheVolatilityTellsNone) {
+    const struct {
+        bool call;
+        double strike, bid;
+        bool tells;
+    } cases[] = {{true, 20, 21.39, false}, {false, 45, 3.63, false}, {false, 65, 23.64, false}, {true, 41, 0.43, true}};
+    for (const auto& c : cases) {
+        const OptionResults results =
+            ComputeOptionAnalytics({.price = 41.38, .volatility = 25},
+                                   {.call = c.call, .strike = c.strike, .days = 0.5 / 24, .previousDays = 1, .bestBid = c.bid});
+        EXPECT_EQ(results.impliedVolatility.has_value(), c.tells) << c.strike << ' ' << results.impliedVolatility.value_or(0);
+    }
+}
+
 TEST_F(Analytics, LeaveOutWhatTheyCannotKnow) {
     market.volatility.reset();
     const OptionResults withoutMean = ComputeOptionAnalytics(market, call);
