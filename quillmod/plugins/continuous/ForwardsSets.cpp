@@ -2,6 +2,8 @@
 
 #include "quillmod/base/Logging.h"
 
+#include <algorithm>
+
 // How many digits the second word begins with, when a "!" follows them; else 0. The quote of "#ES 1!" names no contract.
 static size_t DigitsOfPosition(std::string_view symbol) {
     if (symbol.starts_with('#')) return 0;
@@ -10,8 +12,14 @@ static size_t DigitsOfPosition(std::string_view symbol) {
     return mark != symbol.npos && symbol[mark] == '!' ? mark - word : 0;
 }
 
-bool ForwardsBarSet::Serves(std::string_view symbol, IBar::EINTERVAL) { return !symbol.starts_with('%') && DigitsOfPosition(symbol) > 0; }
-bool ForwardsTicSet::Serves(std::string_view symbol) { return DigitsOfPosition(symbol) == 1; }
+// "ES #F" and "%ES;5e", for which the service chooses the contract.
+static bool IsChosenByService(std::string_view symbol) {
+    const size_t exchange = std::min(symbol.find('-'), symbol.size());
+    return symbol.starts_with('%') || symbol.substr(0, exchange).ends_with(" #F");
+}
+
+bool ForwardsBarSet::Serves(std::string_view symbol, IBar::EINTERVAL) { return IsChosenByService(symbol) || DigitsOfPosition(symbol) > 0; }
+bool ForwardsTicSet::Serves(std::string_view symbol) { return IsChosenByService(symbol) || DigitsOfPosition(symbol) == 1; }
 
 ForwardsBarSet::ForwardsBarSet(ManagerServices& manager, const char* symbol, IBar::EINTERVAL interval,
                                const IBarSubscriptionOptions& options)

@@ -1,4 +1,5 @@
-// Bars and ticks of "ES 1!" as the data service sees it: those of the contract that the symbol's own quote names, for as long as it does.
+// Bars and ticks of "ES 1!" and other names that go on from contract to contract, as the data service sees them: those of the contract that
+// the symbol's own quote names, for as long as it does.
 #pragma once
 #include "quillmod/plugins/ForwardingQuote.h"
 #include "quillmod/plugins/ForwardingTicSet.h"

@@ -290,10 +290,11 @@ TEST_P(ServerRolled, PercentQuotesLeaveAContractThatHasFallenSilent) {
 
 TEST_P(ServerRolled, ForwardedSetsChangeWithTheMarketAndSaySo) {
     const int32_t midnight = kRollDay + 9 * kDay + 4 * kHour; // in New York, after the expiry
-    Start(midnight - 150, 30, {kSettingForwards});
-    const Bars bars(Manager(), "ES 1!", kDaily, Count(20));
+    Start(midnight - 150, 30, {kSettingForwards, kSettingServerContinuousContracts});
+    const Bars bars(Manager(), "ES 1!", kDaily, Count(20)), front(Manager(), "ES #F", kDaily, Count(20)),
+        chosen(Manager(), "%ES", kDaily, Count(20));
     const Ticks ticks(Manager(), "ES 1!");
-    ASSERT_TRUE(Loads(bars) && Loads(ticks));
+    ASSERT_TRUE(Loads(bars) && Loads(ticks) && Loads(front) && Loads(chosen));
     if (Now() >= midnight) GTEST_SKIP() << "the machine was too slow to see the old contract";
     EXPECT_EQ(Difference(bars.Read(), MarketBars("ES H2016", kDaily, bars.set->GetFirstBarTime(), Now())), "");
 
@@ -302,6 +303,10 @@ TEST_P(ServerRolled, ForwardedSetsChangeWithTheMarketAndSaySo) {
     EXPECT_EQ(Difference(bars.Read(), MarketBars("ES M6", kDaily, bars.set->GetFirstBarTime(), Now())), "");
     EXPECT_EQ(ticks.Read().back(), MarketTicks("ES M6", Now() - kDay, Now(), "").back());
     EXPECT_STREQ(bars.set->GetSymbol(), "ES 1!");
+    for (const Bars* other : {&front, &chosen}) {
+        ASSERT_TRUE(WaitUntil([&] { return other->Heard("changed") && other->set->IsComplete(); }));
+        EXPECT_EQ(Difference(other->Read(), MarketBars("ES M6", kDaily, other->set->GetFirstBarTime(), Now())), "");
+    }
 }
 
 TEST_P(ServerRolled, AHashQuoteShowsYesterdayUntilTheClose) {

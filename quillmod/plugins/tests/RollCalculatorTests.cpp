@@ -17,10 +17,10 @@ TEST(ContinuousSymbol, EachPluginServesItsForms) {
     const struct {
         const char* symbol;
         bool continuous, forwardBars, forwardTicks;
-    } forms[] = {{"ABC 1!", 1, 1, 1},  {"ABC 12!", 1, 1, 0}, {"ABC 1!-XY", 1, 1, 1}, {"ABC 1!-", 1, 1, 1},
-                 {"ABC  1!", 1, 1, 1}, {"ABC 0!", 0, 1, 1},  {"ABC 100!", 0, 1, 0},  {"ABC 1", 0, 0, 0},
-                 {"ABC !", 0, 0, 0},   {"ABC1!", 0, 0, 0},   {"ABC 1!-X1", 0, 1, 1}, {"ABC 1!-WXYZ", 0, 1, 1},
-                 {"%ABC 1!", 0, 0, 1}, {" ABC 1!", 0, 1, 1}, {"#ABC 1!", 0, 0, 0},   {"", 0, 0, 0}};
+    } forms[] = {{"ABC 1!", 1, 1, 1},    {"ABC 12!", 1, 1, 0},     {"ABC 1!-XY", 1, 1, 1}, {"ABC 1!-", 1, 1, 1}, {"ABC  1!", 1, 1, 1},
+                 {"ABC 0!", 0, 1, 1},    {"ABC 100!", 0, 1, 0},    {"ABC 1", 0, 0, 0},     {"ABC !", 0, 0, 0},   {"ABC1!", 0, 0, 0},
+                 {"ABC 1!-X1", 0, 1, 1}, {"ABC 1!-WXYZ", 0, 1, 1}, {"%ABC;5e", 0, 1, 1},   {" ABC 1!", 0, 1, 1}, {"#ABC 1!", 0, 0, 0},
+                 {"", 0, 0, 0},          {"ABC #F-XY", 0, 1, 1},   {"ABC #FO", 0, 0, 0}};
     for (const auto& form : forms) {
         EXPECT_EQ(IsContinuousSymbol(form.symbol), form.continuous) << form.symbol;
         EXPECT_EQ(ForwardsBarSet::Serves(form.symbol, IBar::kDaily), form.forwardBars) << form.symbol;
