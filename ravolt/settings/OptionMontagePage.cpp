@@ -3,6 +3,7 @@
 #include "client/include/ArkwellClient.h"
 #include "client/include/SnapshotIds.h"
 #include "platform/core/include/Text.h"
+#include "platform/core/include/TypedNumber.h"
 #include "platform/ui/include/Edit.h"
 #include "ravolt/base/MontageSettings.h"
 
@@ -11,7 +12,7 @@
 using namespace dlg;
 using G = CGlobals;
 
-constexpr UINT kOwnRate = 2513, kFromSymbol = 2515, kCurrentRate = 2510, kRecalc = 2514, kPollTimer = 2000;
+constexpr UINT kOwnRate = 2513, kFromSymbol = 2515, kSymbol = 2511, kFactor = 2512, kCurrentRate = 2510, kRecalc = 2514, kPollTimer = 2000;
 constexpr UINT kPollMs = 250;
 
 static std::vector<DlgRow> RateRows() {
@@ -22,9 +23,9 @@ static std::vector<DlgRow> RateRows() {
             Number(2508, "Yearly Rate, %:", Drafted(&G::m_dUserInterestRateYearlyPercent), 0, kHighestInterestRate).If(kOwnRate),
             Group("Yearly Rate, %, At The Moment"),
             Line("Symbol:"),
-            Text(2511, "", Drafted(&G::m_sInterestRateSymbol)).Style(ES_UPPERCASE).Size(kValueWidth).If(kFromSymbol),
+            Text(kSymbol, "", Drafted(&G::m_sInterestRateSymbol)).Style(ES_UPPERCASE).Size(kValueWidth).If(kFromSymbol),
             Label(kNoId, "x"),
-            Number(2512, "Factor:", Drafted(&G::m_dSymbolInterestRateFactor), 0, 10000).If(kFromSymbol),
+            Number(kFactor, "Factor:", Drafted(&G::m_dSymbolInterestRateFactor), 0, 10000).If(kFromSymbol),
             Label(kNoId, "="),
             Label(kCurrentRate, "").Size(kValueWidth).If(kFromSymbol),
             Push(kRecalc, "Recalc").If(kFromSymbol)};
@@ -33,6 +34,11 @@ static std::vector<DlgRow> RateRows() {
 CMainPropertyPage_OptionMontage::CMainPropertyPage_OptionMontage()
     : PreferencePage(kOptionMontagePage, 1767, "Option Montage", RateRows()) {
     OnCommand(kRecalc, &CMainPropertyPage_OptionMontage::OnRecalc);
+    for (const UINT id : {kSymbol, kFactor})
+        BindCommand(id, id, EN_CHANGE, [this](UINT) {
+            StartPolling();
+            return TRUE;
+        });
 }
 
 // Whoever ends a number with Enter doesn't mean to close the sheet.
@@ -51,12 +57,21 @@ void CMainPropertyPage_OptionMontage::OnDestroy() {
     PreferencePage::OnDestroy();
 }
 
+BOOL CMainPropertyPage_OptionMontage::OnKillActive() {
+    if (!PreferencePage::OnKillActive()) return FALSE;
+    if (!m_isNoRate || !IsDlgButtonChecked(kFromSymbol)) return TRUE;
+    AfxMessageBox(GetDlgItemText(kCurrentRate) + ".", MB_ICONEXCLAMATION);
+    GotoDlgCtrl(GetDlgItem(kSymbol));
+    return FALSE;
+}
+
 void CMainPropertyPage_OptionMontage::OnRecalc() {
     if (UpdateData()) StartPolling();
 }
 
 void CMainPropertyPage_OptionMontage::StartPolling() {
     StopPolling();
+    m_isNoRate = false;
     SetDlgItemText(kCurrentRate, "...");
     SetTimer(kPollTimer, kPollMs, [this] { Poll(); });
 }
@@ -67,7 +82,7 @@ void CMainPropertyPage_OptionMontage::Poll() {
         StopPolling();
     };
     if (!m_quote) {
-        m_quote = pArkwellClient->CreateSnapshotSet(Trim(m_draft[&G::m_sInterestRateSymbol]).c_str());
+        m_quote = pArkwellClient->CreateSnapshotSet(Trim(GetDlgItemText(kSymbol)).c_str());
         if (m_quote)
             m_quote->Init();
         else if (!pArkwellClient->WasRefusedForNow())
@@ -79,9 +94,11 @@ void CMainPropertyPage_OptionMontage::Poll() {
     m_quote->EnterRead();
     const bool priced = m_quote->GetDouble(Snap::Last, &price) || m_quote->GetDouble(Snap::PreviousClose, &price);
     m_quote->LeaveRead();
-    if (const double rate = price * m_draft[&G::m_dSymbolInterestRateFactor]; priced)
-        show(rate >= 0 && rate <= kHighestInterestRate ? Format("%.6g", rate) : Format("%.6g is no rate", rate));
-    else if (m_quote->GetSymbolStatus() == kNotFound)
+    if (priced) {
+        const double rate = price * ParseDouble(PlainNumber(GetDlgItemText(kFactor)).value_or(""));
+        m_isNoRate = rate < 0 || rate > kHighestInterestRate;
+        show(Format(m_isNoRate ? "%.6g is no rate" : "%.6g", rate));
+    } else if (m_quote->GetSymbolStatus() == kNotFound)
         show("Symbol not found.");
 }
 

@@ -12,6 +12,7 @@ public:
 protected:
     BOOL OnInitDialog() override;
     void OnDestroy() override;
+    BOOL OnKillActive() override; // refuses a symbol whose price is no rate, such as "IRX" for "$IRX"
 
 private:
     void OnRecalc();
@@ -20,4 +21,5 @@ private:
     void StopPolling();
 
     SnapshotSet* m_quote = nullptr;
+    bool m_isNoRate = false; // what the symbol gives
 };
