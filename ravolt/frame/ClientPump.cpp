@@ -13,7 +13,7 @@
 #include "ravolt/frame/ServerDialogs.h"
 #include "ravolt/frame/StatusPanes.h"
 
-enum PumpTimer : UINT { kTimerPackets = 66, kTimerSnapshots = 67 };
+enum PumpTimer : UINT { kTimerPackets = 66, kTimerSnapshots = 67, kTimerTicksTold = 68 };
 enum Pending : unsigned { kLocalPackets = 1, kRemotePackets = 2 };
 
 ClientPump::ClientPump(CMainFrame& frame) : FramePart(frame) {
@@ -109,10 +109,24 @@ bool ClientPump::HandleEvent(UINT message, WPARAM wParam, LPARAM lParam) {
     return true;
 }
 
+// For a moment, since the program is ready again.
+void ClientPump::TellTicksComplete() {
+    static constexpr char kText[] = "Tic request complete.";
+    constexpr UINT kShownMs = 5000;
+    Frame().SetStatusText(kText);
+    m_frame.StartTimer(
+        kTimerTicksTold, kShownMs,
+        [this] {
+            const auto* bar = dynamic_cast<CStatusBar*>(m_frame.GetMessageBar());
+            if (bar && bar->GetPaneText(0) == kText) Frame().SetStatusText("");
+        },
+        true);
+}
+
 void ClientPump::OnWmOmbriskClient(WPARAM code, LPARAM data) {
     switch (code) {
     case kItemTicksBegun: Frame().SetStatusText("Additional tics are being requested."); break;
-    case kItemTicksComplete: Frame().SetStatusText("Tic request complete."); break;
+    case kItemTicksComplete: TellTicksComplete(); break;
     case kItemHeapText:
         if (const std::unique_ptr<char[]> text{reinterpret_cast<char*>(data)}) Frame().SetStatusText(text.get());
         break;
