@@ -10,7 +10,7 @@ LabelledQuote::LabelledQuote(Listener listener) : m_listener(std::move(listener)
 
 bool LabelledQuote::Open(const std::string& expression) {
     m_markEnds.clear();
-    return m_row.Open(expression);
+    return m_row.emplace(m_rows).Open(expression);
 }
 
 void LabelledQuote::OnChange() {
@@ -25,6 +25,7 @@ void LabelledQuote::OnChange() {
 void LabelledQuote::ExpireFlashes(uint32_t now) {
     const bool ready = Frame().IsReady();
     FieldChangeSet stale = std::exchange(m_wasReady, ready) != ready ? FieldChangeSet::All() : FieldChangeSet();
+    if (m_row->FollowDay()) stale = FieldChangeSet::All();
     stale.Add(Snap::SinceTrade);
     std::erase_if(m_markEnds, [&](const auto& mark) {
         const bool over = TickDiff(now, mark.second) > 0;
@@ -36,7 +37,7 @@ void LabelledQuote::ExpireFlashes(uint32_t now) {
 
 GridCell LabelledQuote::ValueCell(FieldId field, const LabelledLook& look) const {
     const GridColors& colors = look.colors;
-    FieldText shown = m_row.GetSet() ? ScreenText(m_row, field, look.style) : FieldText();
+    FieldText shown = m_row->GetSet() ? ScreenText(*m_row, field, look.style) : FieldText();
     CellColors cell{colors.text, shown.text.empty() ? colors.empty : colors.back};
     if (!Frame().IsReady()) {
         cell = NotReady(cell);

@@ -3,7 +3,7 @@
 #pragma once
 #include "ravolt/grid/CellPainter.h"
 #include "ravolt/quotes/FieldText.h"
-#include "ravolt/quotes/LiveRows.h"
+#include "ravolt/quotes/QuoteRecord.h"
 
 #include <map>
 
@@ -21,7 +21,7 @@ public:
     explicit LabelledQuote(Listener listener);
 
     bool Open(const std::string& expression);
-    const LiveRow& Row() const { return m_row; }
+    const LiveRow& Row() const { return *m_row; }
     void SetShownFields(std::span<const FieldId> fields) { m_rows.SetShownFields(fields); }
     void ExpireFlashes(uint32_t now); // every second
 
@@ -35,8 +35,8 @@ private:
 
     Listener m_listener;
     LiveRows m_rows{[this] { OnChange(); }};
-    LiveRow m_row{m_rows};
-    std::map<FieldId, uint32_t> m_markEnds; // tick counts; unlike in a sheet each field has its own
+    std::optional<QuoteRecord> m_row{m_rows}; // another one for each symbol, since it keeps the day on which that ends
+    std::map<FieldId, uint32_t> m_markEnds;   // tick counts; unlike in a sheet each field has its own
     bool m_wasReady;
 };
 

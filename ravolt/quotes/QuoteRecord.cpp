@@ -30,17 +30,28 @@ int32_t DateNumber(ETime date) {
     return (year * 100 + month) * 100 + day;
 }
 
-// That of the prices which the quote shows: on a Saturday still Friday, on Sunday evening already Monday. Funds don't tell it.
-ETime TradingDay(const SnapshotSet& set) {
+// That of the prices which the quote shows: on a Saturday still Friday, on Sunday evening already Monday.
+std::optional<ETime> ShownDay(const SnapshotSet& set) {
+    uint32_t day;
+    if (!set.GetDWord(Snap::CurrentDay, &day) || !day) return {};
     ETime date;
-    if (uint32_t day; set.GetDWord(Snap::CurrentDay, &day) && day) {
-        date.SetYMDFromNumber(int(day));
-        return date;
-    }
+    date.SetYMDFromNumber(int(day));
+    return date;
+}
+
+ETime LastWeekday() {
     constexpr int kSunday = 0, kSaturday = 6;
+    ETime date;
     if (pArkwellClient) date = pArkwellClient->GetServerETime().GetDate();
     while (date.GetDayOfWeek() == kSaturday || date.GetDayOfWeek() == kSunday) date -= ETime::kDay;
     return date;
+}
+
+// It has one value a day.
+bool IsFund(const SnapshotSet& set) {
+    constexpr uint32_t kMutualFund = 'K', kMoneyFund = 'L';
+    uint32_t category;
+    return set.GetDWord(Snap::Category, &category) && (category == kMutualFund || category == kMoneyFund);
 }
 
 // Older versions stored midnight in the time zone of the display, which may lie up to 19 hours before the market's and 5 behind it.
@@ -113,12 +124,15 @@ bool QuoteRecord::RecomputePosition() {
     TakeUntypedPrices();
     const SnapshotSet* set = GetSet();
     if (!set || !m_position.IsHeld() || !m_position.basis || HasExpired()) return std::exchange(m_figures, {}).has_value();
-    const auto previousClose = Price(*set, Snap::PreviousClose);
+    auto previousClose = Price(*set, Snap::PreviousClose);
     auto price = m_position.useBidAsk ? Price(*set, m_position.shares < 0 ? Snap::BestAsk : Snap::BestBid) : std::nullopt;
     if (!price) price = Price(*set, Snap::Last);
     if (!price) price = previousClose;
     if (!price) return false;
-    const bool enteredToday = m_position.date != ETime() && m_position.date >= TradingDay(*set);
+    const auto shownDay = ShownDay(*set);
+    const ETime today = shownDay && !IsFund(*set) ? *shownDay : LastWeekday();
+    if (IsFund(*set) && shownDay != today) previousClose.reset(); // its last change is that of a day before
+    const bool enteredToday = m_position.date != ETime() && m_position.date >= today;
     const PositionFigures figures(m_position, *price, previousClose, enteredToday);
     return std::exchange(m_figures, figures) != figures;
 }
@@ -126,7 +140,8 @@ bool QuoteRecord::RecomputePosition() {
 void QuoteRecord::ApplyChanges(FieldChangeSet& changed) {
     ReadExpiry();
     const bool priced = changed.Contains(Snap::Last) || changed.Contains(Snap::PreviousClose) || changed.Contains(Snap::CurrentDay)
-                        || (m_position.useBidAsk && (changed.Contains(Snap::BestBid) || changed.Contains(Snap::BestAsk)));
+                        || (m_position.useBidAsk && (changed.Contains(Snap::BestBid) || changed.Contains(Snap::BestAsk)))
+                        || (m_figures && !m_figures->knowsToday && changed.Contains(Snap::TradeTime));
     const bool moved = priced && RecomputePosition();
     if (moved)
         for (const FieldId field : kFollowThePrice) changed.Add(field);
@@ -155,6 +170,14 @@ void QuoteRecord::ReadExpiry() {
 
 bool QuoteRecord::HasExpired() const {
     return m_expiry && (m_nameMeansNext || (pArkwellClient && DateNumber(pArkwellClient->GetServerETime()) > m_expiry));
+}
+
+bool QuoteRecord::FollowDay() {
+    if (!GetSet()) return false;
+    if (HasExpired()) return Release(), true;
+    if (!RecomputePosition()) return false;
+    Recount();
+    return true;
 }
 
 // The sums

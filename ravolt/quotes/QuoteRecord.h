@@ -27,6 +27,7 @@ public:
 
     // A contract's name means the next one of that name later. So the row keeps the day on which its own ends, and gives up its quote then.
     bool HasExpired() const;
+    bool FollowDay(); // after the market's midnight; true when the row shows something else now
 
     // The first comment is also a divider's text.
     std::string GetComment(FieldId field = Field::Comment) const;

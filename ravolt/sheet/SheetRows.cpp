@@ -177,14 +177,11 @@ void SheetRows::Release() {
         if (row && row->IsQuote()) row->Release();
 }
 
-bool SheetRows::CloseExpired() {
-    bool closed = false;
-    for (const Row& row : m_rows) {
-        if (!row || !row->GetSet() || !row->HasExpired()) continue;
-        row->Release();
-        closed = true;
-    }
-    return closed;
+bool SheetRows::FollowDay() {
+    bool changed = false;
+    for (const Row& row : m_rows)
+        if (row && row->FollowDay()) changed = true;
+    return changed;
 }
 
 void SheetRows::OpenWaitingRows(int firstLine, std::chrono::milliseconds budget) {

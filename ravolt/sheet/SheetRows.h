@@ -46,7 +46,7 @@ public:
     void Resume() { m_released = false, m_waiting = true; }
     bool IsReleased() const { return m_released; }
     bool HasWaitingRows() const { return m_waiting && !m_released; }
-    bool CloseExpired(); // contracts whose last day is over give up their quotes; true when one did
+    bool FollowDay(); // contracts whose last day is over give up their quotes; true when a row shows something else now
     void OpenWaitingRows(int firstLine, std::chrono::milliseconds budget); // from that line on, and round
 
 private:

@@ -148,7 +148,8 @@ void CSingleQuoteView::ChangeSymbol(const std::string& text) {
         SetTimer(kTimerRequest, kRequestPeriodMs, [this] {
             if (m_pane.CheckRequestPending()) return;
             KillTimer(kTimerRequest);
-            if (!m_symbolBefore.empty() && m_pane.GetSet()->GetSymbolStatus() == kNotFound) ChangeSymbol(std::string(m_symbolBefore));
+            if (!m_symbolBefore.empty() && m_pane.GetSet() && m_pane.GetSet()->GetSymbolStatus() == kNotFound)
+                ChangeSymbol(std::string(m_symbolBefore));
         });
     }
     UpdateCaption();

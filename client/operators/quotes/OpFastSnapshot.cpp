@@ -168,6 +168,7 @@ static std::optional<uint32_t> DayOfLastPrice(const IQuote& quote) {
     IMarketInfo* market = Globals().m_pQuillmod ? Globals().m_pQuillmod->GetMarketInfo() : nullptr;
     int32_t time = GetQuoteLong(quote, IQuote::FIELD_LAST_TIME);
     if (!time) time = GetQuoteLong(quote, IQuote::FIELD_TRADE_TIME);
+    if (!time) time = GetQuoteLong(quote, IQuote::FIELD_RECORD_DATE_TIME); // the first record of a fund has no other
     if (!market || !time) return {};
     const char* symbol = quote.GetSymbol();
     const int64_t local = int64_t(time) + market->GetExchangeOffsetAt(time, market->GetTimeZoneName(symbol)) * kSecondsPerMinute;

@@ -3,7 +3,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "ravolt/base/StreamBlock.h"
-#include "ravolt/quotes/FieldText.h"
+#include "ravolt/quotes/LabelledQuote.h"
 #include "ravolt/quotes/QuoteRecord.h"
 #include "ravolt/tests/ScriptedQuotes.h"
 
@@ -143,6 +143,21 @@ TEST_F(Rows, ProfitOfTodayIsThatOfTheSessionWhichTheQuoteShows) {
               Texts({"0.00", ""}));
 }
 
+TEST_F(Rows, AFundsChangeIsTodaysOnlyWithAValueOfToday) {
+    SetTestClock(1331211600); // Thursday, 8 March 2012, 8:00 in New York
+    const Position held{.shares = 10, .basis = 10};
+    const std::map<int32_t, double> values{
+        {Q::FIELD_CATEGORY, 'K'}, {Q::FIELD_LAST, 11}, {Q::FIELD_PREVIOUS_CLOSE, 10.5}, {Q::FIELD_TRADING_DAY, 20120307}};
+    QuoteRecord& fund = Add("FUND", values, held);
+    EXPECT_EQ(Shown(fund, {Field::Profit, Field::ProfitToday}), Texts({"10.00", ""}));
+    Send("FUND", {{Q::FIELD_LAST, 11.5}, {Q::FIELD_PREVIOUS_CLOSE, 11}, {Q::FIELD_TRADING_DAY, 20120308}});
+    EXPECT_EQ(Shown(fund, {Field::Profit, Field::ProfitToday}), Texts({"15.00", "5.00"}));
+    SetTestClock(1331269260); // a minute after midnight, when no quote tells of it
+    EXPECT_TRUE(fund.FollowDay());
+    EXPECT_EQ(Shown(fund, {Field::Profit, Field::ProfitToday}), Texts({"15.00", ""}));
+    ClearTestClock();
+}
+
 TEST_F(Rows, AContractThatIsOverHasNoPriceAndNoPartInTheSums) {
     const QuoteRecord& future = Add("AAA 30F10", {{Q::FIELD_LAST, 2}, {Q::FIELD_EXPIRATION_DATE, 20990115}}, {.shares = 1, .basis = 1});
     const QuoteRecord& past = Add("O:AAA 12C10", {{Q::FIELD_LAST, 2}, {Q::FIELD_EXPIRATION_DATE, 19690117}}, {.shares = 1, .basis = 1});
@@ -158,6 +173,21 @@ TEST_F(Rows, AContractThatIsOverHasNoPriceAndNoPartInTheSums) {
     listedAgain.KeepPosition(past);
     EXPECT_TRUE(listedAgain.Open("O:AAA 12C10"));
     EXPECT_TRUE(listedAgain.HasExpired());
+}
+
+TEST_F(Rows, ALabelledQuoteEndsWithItsContractToo) {
+    SetTestClock(1331913600); // Friday, 16 March 2012, noon in New York
+    LabelledQuote quote([](const FieldChangeSet&) {});
+    EXPECT_TRUE(quote.Open("O:AAA 12C10"));
+    quotes.Send("O:AAA 12C10", {{Q::FIELD_LAST, 2}, {Q::FIELD_EXPIRATION_DATE, 20120316}});
+    quote.ExpireFlashes(0);
+    EXPECT_NE(quote.ValueCell(Snap::Last, {}).text, "");
+    SetTestClock(1331960400); // one hour after midnight
+    quotes.Send("O:AAA 12C10", {{Q::FIELD_LAST, 3}, {Q::FIELD_EXPIRATION_DATE, 20130315}});
+    quote.ExpireFlashes(0);
+    EXPECT_EQ(quote.ValueCell(Snap::Last, {}).text, "");
+    EXPECT_EQ(quote.Row().GetTitle(), "Expired 03/16/2012");
+    ClearTestClock();
 }
 
 TEST(Totals, MoneyOfSeveralCurrenciesHasNoSum) {
