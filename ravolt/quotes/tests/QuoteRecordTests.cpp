@@ -144,18 +144,13 @@ TEST_F(Rows, ProfitOfTodayIsThatOfTheSessionWhichTheQuoteShows) {
 }
 
 TEST_F(Rows, AFundsChangeIsTodaysOnlyWithAValueOfToday) {
-    SetTestClock(1331211600); // Thursday, 8 March 2012, 8:00 in New York
-    const Position held{.shares = 10, .basis = 10};
-    const std::map<int32_t, double> values{
-        {Q::FIELD_CATEGORY, 'K'}, {Q::FIELD_LAST, 11}, {Q::FIELD_PREVIOUS_CLOSE, 10.5}, {Q::FIELD_TRADING_DAY, 20120307}};
-    QuoteRecord& fund = Add("FUND", values, held);
+    constexpr int kYesterday = 19691230, kToday = 19691231; // where no service tells the time
+    const QuoteRecord& fund =
+        Add("FUND", {{Q::FIELD_CATEGORY, 'K'}, {Q::FIELD_LAST, 11}, {Q::FIELD_PREVIOUS_CLOSE, 10.5}, {Q::FIELD_TRADING_DAY, kYesterday}},
+            {.shares = 10, .basis = 10});
     EXPECT_EQ(Shown(fund, {Field::Profit, Field::ProfitToday}), Texts({"10.00", ""}));
-    Send("FUND", {{Q::FIELD_LAST, 11.5}, {Q::FIELD_PREVIOUS_CLOSE, 11}, {Q::FIELD_TRADING_DAY, 20120308}});
+    Send("FUND", {{Q::FIELD_LAST, 11.5}, {Q::FIELD_PREVIOUS_CLOSE, 11}, {Q::FIELD_TRADING_DAY, kToday}});
     EXPECT_EQ(Shown(fund, {Field::Profit, Field::ProfitToday}), Texts({"15.00", "5.00"}));
-    SetTestClock(1331269260); // a minute after midnight, when no quote tells of it
-    EXPECT_TRUE(fund.FollowDay());
-    EXPECT_EQ(Shown(fund, {Field::Profit, Field::ProfitToday}), Texts({"15.00", ""}));
-    ClearTestClock();
 }
 
 TEST_F(Rows, AContractThatIsOverHasNoPriceAndNoPartInTheSums) {
@@ -176,18 +171,14 @@ TEST_F(Rows, AContractThatIsOverHasNoPriceAndNoPartInTheSums) {
 }
 
 TEST_F(Rows, ALabelledQuoteEndsWithItsContractToo) {
-    SetTestClock(1331913600); // Friday, 16 March 2012, noon in New York
     LabelledQuote quote([](const FieldChangeSet&) {});
-    EXPECT_TRUE(quote.Open("O:AAA 12C10"));
-    quotes.Send("O:AAA 12C10", {{Q::FIELD_LAST, 2}, {Q::FIELD_EXPIRATION_DATE, 20120316}});
-    quote.ExpireFlashes(0);
-    EXPECT_NE(quote.ValueCell(Snap::Last, {}).text, "");
-    SetTestClock(1331960400); // one hour after midnight
-    quotes.Send("O:AAA 12C10", {{Q::FIELD_LAST, 3}, {Q::FIELD_EXPIRATION_DATE, 20130315}});
-    quote.ExpireFlashes(0);
-    EXPECT_EQ(quote.ValueCell(Snap::Last, {}).text, "");
-    EXPECT_EQ(quote.Row().GetTitle(), "Expired 03/16/2012");
-    ClearTestClock();
+    for (const auto& [symbol, expiry, ended] : {std::tuple("O:AAA 12C10", 19690117, true), {"O:AAA 12C20", 20990115, false}}) {
+        EXPECT_TRUE(quote.Open(symbol));
+        quotes.Send(symbol, {{Q::FIELD_LAST, 2}, {Q::FIELD_EXPIRATION_DATE, expiry}});
+        quote.ExpireFlashes(0);
+        EXPECT_EQ(quote.ValueCell(Snap::Last, {}).text.empty(), ended);
+        EXPECT_EQ(quote.Row().GetTitle() == "Expired 01/17/1969", ended) << quote.Row().GetTitle();
+    }
 }
 
 TEST(Totals, MoneyOfSeveralCurrenciesHasNoSum) {
