@@ -2,6 +2,7 @@
 
 #include "client/include/ArkwellClient.h"
 #include "client/include/SnapshotIds.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/core/include/TypedNumber.h"
 #include "platform/ui/include/Edit.h"

@@ -3,11 +3,17 @@ from desk import Desk
 
 PAGE = "Preferences*"
 
+
+def choose(way):
+    button = desk.sees(way, inside=PAGE)
+    desk.click((button.left + 10, button.middle[1]))  # it is wider than its text
+
+
 with Desk() as desk:
     desk.until(desk.has_quotes, "quotes")
-    desk.menu("Tools", "Preferences...")
+    desk.menu("View", "Preferences...")
     desk.click("Option Montage", inside=PAGE)
-    desk.click("Calculated Continuously from Symbol", inside=PAGE)
+    choose("Calculated Continuously from Symbol")
     desk.click(desk.field("Symbol:", inside=PAGE))
     desk.press("ctrl+a")
     desk.type("IRX")
@@ -21,7 +27,7 @@ with Desk() as desk:
     desk.press("ctrl+a")
     desk.type("$IRX")
     desk.sees_no("* is no rate", inside=PAGE)
-    desk.click("User-Specified Yearly Rate, %", inside=PAGE)
+    choose("User-Specified Yearly Rate, %")
     desk.click(desk.field("Yearly Rate, %:", inside=PAGE))
     desk.press("ctrl+a")
     desk.type("67")
@@ -29,6 +35,6 @@ with Desk() as desk:
     desk.sees("Enter a number between*")
     desk.press("Return")
     desk.gets_keys(PAGE)
-    desk.click("Calculated Continuously from Symbol", inside=PAGE)
+    choose("Calculated Continuously from Symbol")
     desk.click("OK", inside=PAGE)
     desk.sees_no(PAGE)
