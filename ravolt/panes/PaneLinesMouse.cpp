@@ -85,7 +85,7 @@ bool PaneLines::OnLButtonDown(UINT flags, CPoint point) {
     }
     const bool wasTyping = s_working && s_working->m_typedNote;
     AbandonNewLine();
-    if (wasTyping) return true;
+    if (wasTyping && AllCharts().m_nTool == ID_TOOL_POINTER) return true; // with the note's tool in hand it begins the next one
     if (flags & MK_CONTROL) return false;
     if (AllCharts().m_nTool != ID_TOOL_POINTER) {
         if (inside) StartLine(point);

@@ -62,5 +62,6 @@ with Desk() as desk:
     desk.sees_no("BUSY", inside="Watch List")
     type_around_alert(begin_note, ", rest at")
     desk.sees("half out at 69, rest at", kind="Edit")
+    desk.menu("Draw", "Pointer")
     type_around_alert(begin_symbol, "M\n")
     desk.sees("*IBM,5 --*")

@@ -37,6 +37,11 @@ with Desk() as desk:
         desk.press("Delete")
         desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
         desk.press("Delete")
+    desk.menu("Draw", "Notes", "Add Note")
+    for left, text in ((200, "sold half"), (400, "stop at 44")):
+        desk.click((chart.left + left, chart.top + 200))
+        desk.type(text)
+        desk.sees(text, kind="Edit", inside="*MSFT,D --*")
     desk.menu("Draw", "Pointer")
     desk.sees("Volume", inside="*MSFT,D --*")
 
