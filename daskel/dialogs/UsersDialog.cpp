@@ -76,7 +76,7 @@ void UsersDialog::Edit(const std::string& user) {
 
 void UsersDialog::OnRemove() {
     const std::string user = SelectedUser();
-    if (user.empty() || MessageBox("Remove the user " + user + "?", Title(), MB_YESNO | MB_ICONQUESTION) != IDYES) return;
+    if (user.empty() || MessageBox("Remove the user " + user + "?", Title(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
     m_users.DisconnectUser(user);
     m_users.RemoveUser(user);
     Refresh();

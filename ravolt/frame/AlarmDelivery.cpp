@@ -109,7 +109,7 @@ void AlarmDelivery::BindCommands() {
         BindUpdate(id, id, [=](CCmdUI& ui) { ui.Enable(possible()); });
     };
     const auto confirmed = [this](const char* question) {
-        return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION) == IDYES && m_manager;
+        return AfxMessageBox(question, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && m_manager;
     };
 
     bind(

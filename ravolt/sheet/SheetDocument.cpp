@@ -12,7 +12,8 @@ std::string SheetDocument::NameOfHolder() const {
 BOOL SheetDocument::CanCloseFrame(CFrameWnd* frame) {
     const std::string holder = NameOfHolder();
     if (!holder.empty()
-        && Views().front()->MessageBox(Format("This %s holds positions or comments. Close it?", holder), "", MB_YESNO | MB_ICONQUESTION)
+        && Views().front()->MessageBox(Format("This %s holds positions or comments. Close it?", holder), "",
+                                       MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION)
                != IDYES)
         return FALSE;
     return EDocument::CanCloseFrame(frame);

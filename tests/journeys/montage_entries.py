@@ -55,5 +55,7 @@ with Desk() as desk:
     desk.wheel(-30, HELD)
     desk.sees("Total", inside=MONTAGE)
     desk.press("ctrl+F4")
-    desk.click("No", inside="Ravolt")
+    desk.sees("*Close it?")
+    desk.press("Return")  # one too many
+    desk.sees_no("*Close it?")
     desk.sees("Total", inside=MONTAGE)
