@@ -417,17 +417,19 @@ void Connection::RunReadySteps() {
 }
 
 LRESULT Connection::OnOpenStartWorkspace(WPARAM, LPARAM) {
-    Workspace* workspace = m_frame.m_workspace.get();
-    if (!workspace) return 1;
-    if (m_nOpenType <= 0 || workspace->WasNamedAtStart()) {
-        workspace->Reopen();
+    if (m_frame.m_workspace) m_frame.m_expression->OpenFirstWindows([this] { OpenStartWorkspace(*m_frame.m_workspace); });
+    return 1;
+}
+
+void Connection::OpenStartWorkspace(Workspace& workspace) {
+    if (m_nOpenType <= 0 || workspace.WasNamedAtStart()) {
+        workspace.Reopen();
         if (ProgramArguments().size() > 1) Frame().ShowExpressionInToolbar(ProgramArguments()[1], {.apply = true});
-        return 1;
+        return;
     }
     if (m_nOpenType == 1) {
         const std::string path = PathJoin(GetUserFolder(), "DefaultWorkspace.dat");
-        if (!workspace->Read(path) && FileExists(path)) workspace->OfferRemains("The default workspace", path);
+        if (!workspace.Read(path) && FileExists(path)) workspace.OfferRemains("The default workspace", path);
     }
-    workspace->Forget();
-    return 1;
+    workspace.Forget();
 }

@@ -7,6 +7,7 @@
 #include <string>
 
 class DlgModelessMsg;
+class Workspace;
 
 enum FrameNotice : uint32_t { kLogonCompleted = 11, kAccountRefused = 13 }; // the frame's own codes among those of the library
 
@@ -49,6 +50,7 @@ private:
     void OnAccountRefused();
     void ShowStandByBox(const std::string& text);
     void RunReadySteps();
+    void OpenStartWorkspace(Workspace& workspace);
 
     std::unique_ptr<DlgModelessMsg> m_pStandByBox;
     HWND m_syncFilesWindow = 0; // which the user may have closed

@@ -23,6 +23,7 @@
 #include "ravolt/frame/MainFrame.h"
 
 #include <algorithm>
+#include <utility>
 
 enum BarControl : UINT { kSymbolBox = 1005, kIntervalBox = 1008, kWholeDayBox = 1011, kBarId = 111 };
 constexpr LPARAM kTopViewOnly = 1, kApply = 2, kTickWord = 4; // of a request
@@ -187,7 +188,29 @@ void ExpressionBar::Apply() {
     for (const CView* view : GetAllViews())
         if (!m_bToolbarToTopViewOnly || Frame().IsTopView(view)) views.push_back(view->m_hWnd);
     for (const HWND view : views) ::SendMessage(view, WM_CHILDWINDOW_COMMAND, kChangeExpression, LPARAM(text.c_str()));
+    if (!m_windowsMayOpen)
+        m_forFirstWindows = text;
+    else if (views.empty() && Frame().IsReady())
+        m_frame.OnCmdMsg(ID_NEW_CHART, CN_COMMAND);
     Frame().BroadcastSymbol(text);
+}
+
+void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {
+    const bool isTyping = IsTyping(), atInterval = HasFocus(*IntervalBox());
+    const std::string symbol = SymbolBox()->GetWindowText(), interval = IntervalBox()->GetWindowText();
+    m_windowsMayOpen = true;
+    open();
+    if (std::string text = std::exchange(m_forFirstWindows, {}); !text.empty()) {
+        if (text.ends_with(',')) text.pop_back(); // the windows have their intervals
+        Show(text, false, true, false);
+    }
+    if (!isTyping) return;
+    if (!symbol.empty()) SymbolBox()->SetWindowText(symbol);
+    if (atInterval) IntervalBox()->SetWindowText(interval);
+    CComboBox& box = atInterval ? *IntervalBox() : *SymbolBox();
+    box.SetFocus();
+    box.SetEditSel(int(box.GetWindowText().size()), int(box.GetWindowText().size()));
+    m_typedFor = Frame().GetTopView();
 }
 
 void ExpressionBar::Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly) {
@@ -369,10 +392,14 @@ void ExpressionBar::EnableSymbol(bool enable) {
 void ExpressionBar::FillIntervals() {
     CComboBox* box = IntervalBox();
     if (!box) return;
+    const std::string typed = box->GetWindowText();
     box->ResetContent();
     for (const char* interval : kUsualIntervals) box->AddString(interval);
-    box->SelectString(-1, "Daily");
-    RefreshWholeDay("Daily");
+    if (typed.empty())
+        box->SelectString(-1, "Daily");
+    else
+        box->SetWindowText(typed);
+    RefreshWholeDay(box->GetWindowText());
 }
 
 void ExpressionBar::AddRecentSymbol(const std::string& symbol) {

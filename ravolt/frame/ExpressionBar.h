@@ -6,6 +6,7 @@
 #include "ravolt/frame/FramePart.h"
 #include "ravolt/frame/SymbolMap.h"
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -27,6 +28,7 @@ public:
     void Show(const std::string& expression, bool tickWord, bool apply, bool topViewOnly);
     void Apply();
     void Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly); // soon, or at once when a setting says so
+    void OpenFirstWindows(const std::function<void()>& open);                                 // what was typed before is meant for them
     void ForwardKey(UINT character);
     bool IsTyping() const;                       // what is in the boxes isn't applied yet
     bool LeavesToView(const MSG& message) const; // arrows and the like, after Enter
@@ -66,5 +68,7 @@ private:
     bool m_intervalFromComma = false; // a comma behind the symbol has led to the interval box: what is typed there is no symbol
     bool m_refused = false;           // the status line says why
     bool m_requesting = false;
+    bool m_windowsMayOpen = false;
+    std::string m_forFirstWindows;          // applied before they may
     std::optional<const CView*> m_typedFor; // the top view while the boxes hold typed text that is not applied yet; only compared
 };

@@ -251,6 +251,10 @@ void CMainFrame::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         WinHelp(0);
 }
 
+void CMainFrame::OnChar(UINT character, UINT, UINT) {
+    if (!GetTopView()) m_expression->ForwardKey(character); // a symbol typed into the empty frame opens its chart
+}
+
 void CMainFrame::OnDrawItem(UINT id, DRAWITEMSTRUCT& item) {
     if (m_panes && id == m_wndStatusBar.GetDlgCtrlID())
         m_panes->Draw(item);

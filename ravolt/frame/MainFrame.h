@@ -101,6 +101,7 @@ protected:
     void OnActivate(UINT state, CWnd* other, BOOL minimized) override;
     void OnActivateApp(BOOL active, DWORD thread) override;
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
+    void OnChar(UINT character, UINT repeat, UINT flags) override;
     void OnDrawItem(UINT id, DRAWITEMSTRUCT& item) override;
     void OnContextMenu(CWnd* window, CPoint screen) override;
     void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override;

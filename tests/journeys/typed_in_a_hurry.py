@@ -4,7 +4,8 @@ from desk import Desk
 TYPED = "IBM\n msft\n AAAA\bB\n XYZ,5\n BUSY,\b\n IBM,DD\b\n ABC\b\b\b\bWIDE,15\n QQQ,W\n ES 1!,5\n MSFT,1\n".replace("\n ", "\n")
 
 with Desk() as desk:
-    desk.click("*XYZ,5 --*")
+    desk.type("IBM,15\n")  # before the first window is there
+    desk.click("*IBM,15 --*")
     desk.type(TYPED)
     desk.sees(kind="EChartView", inside="*MSFT,1 --*")
     depth = "*MSFT --*"
@@ -63,3 +64,12 @@ with Desk() as desk:
     desk.press("alt+Down")
     desk.click(desk.sees("Monthly", kind="cell"))
     desk.sees(kind="EChartView", inside="*:IBM,M* --*")
+
+    # Without any window a symbol opens its chart.
+    while desk.windows():
+        before = len(desk.windows())
+        desk.press("ctrl+F4")
+        desk.until(lambda: len(desk.windows()) < before, "one window less")
+    for text, chart in (("MSFT,15\n", "*MSFT,15 --*"), ("XYZ\n", "*XYZ,15 --*")):
+        desk.type(text)
+        desk.sees(kind="EChartView", inside=chart)
