@@ -10,6 +10,9 @@
 #include <QDrag>
 #include <QDropEvent>
 #include <QMimeData>
+#include <QMouseEvent>
+#include <QTimer>
+#include <QWindow>
 
 #include <map>
 
@@ -67,6 +70,18 @@ std::map<HWND, std::unique_ptr<DropFilter>>& Filters() {
     return filters;
 }
 
+// After one quick flick the mouse already rests, and the button may be up. The toolkit's drag would wait for the next move and release.
+void TellWhereMouseIs(QDrag& drag, QWindow& window) {
+    QTimer::singleShot(0, &drag, [&window, at = QCursor::pos(), buttons = QApplication::mouseButtons()] {
+        for (const QEvent::Type type : {QEvent::MouseMove, QEvent::MouseButtonRelease}) {
+            if (type == QEvent::MouseButtonRelease && buttons) return;
+            QMouseEvent event(type, window.mapFromGlobal(at), at, type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, buttons,
+                              QApplication::keyboardModifiers());
+            QCoreApplication::sendEvent(&window, &event);
+        }
+    });
+}
+
 } // namespace
 
 bool COleDropTarget::Register(CWnd* window) {
@@ -87,7 +102,7 @@ void COleDropTarget::Revoke() {
 
 DROPEFFECT DoDragDrop(const std::string& text, CWnd* source) {
     // A click alone is no drag: wait until the mouse has moved or is let go.
-    const QPoint start = QCursor::pos();
+    const QPoint start{PressPlace().x, PressPlace().y};
     const auto moved = [&] { return (QCursor::pos() - start).manhattanLength() >= QApplication::startDragDistance(); };
     while (!moved()) {
         if (QApplication::mouseButtons() == Qt::NoButton) return DROPEFFECT_NONE;
@@ -100,6 +115,7 @@ DROPEFFECT DoDragDrop(const std::string& text, CWnd* source) {
     auto* data = new QMimeData;
     data->setText(ToQt(text));
     drag->setMimeData(data);
+    if (QWindow* window = widget->window()->windowHandle()) TellWhereMouseIs(*drag, *window);
     switch (drag->exec(Qt::CopyAction | Qt::MoveAction | Qt::LinkAction, Qt::CopyAction)) {
     case Qt::CopyAction: return DROPEFFECT_COPY;
     case Qt::MoveAction: return DROPEFFECT_MOVE;

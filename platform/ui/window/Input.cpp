@@ -32,6 +32,7 @@ CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
 uint32_t s_activity = 0;
 uint64_t s_lastPress = 0;
+CPoint s_pressPlace;
 
 // The event that a control's message stands for. Its widget gets it from the default of that message, or never.
 struct CurrentEvent {
@@ -186,7 +187,10 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     // A widget hears of the second press of a double click only as such.
     const bool press = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick,
                release = type == QEvent::MouseButtonRelease;
-    if (press) LeaveMenuBar(widget);
+    if (press) {
+        s_pressPlace = screen;
+        LeaveMenuBar(widget);
+    }
 
     if (!holder && under->clicksPassThrough) return false;
     if (!holder && IsForeignPart(*under, widget)) {
@@ -400,6 +404,7 @@ uint64_t LastPress() {
     if (QGuiApplication::mouseButtons()) s_lastPress = TickCount64();
     return s_lastPress;
 }
+CPoint PressPlace() { return s_pressPlace; }
 bool IsMenuOpen() { return QApplication::activePopupWidget(); }
 
 const MSG& CurrentMessage() { return s_message; }
