@@ -88,7 +88,7 @@ bool EBASView::ChangeExpr(const std::string& given, bool tellUnknown) {
     m_records.Adopt(set, m_endsInPast);
     if (const std::string symbol = SymbolOf(*set); !symbol.empty()) {
         Frame().AddRecentSymbol(symbol);
-        if (Frame().IsTopView(this)) Frame().ShowExpressionInToolbar(symbol, {.tickWord = true, .topViewOnly = true});
+        if (Frame().IsTopView(this)) Frame().ShowExpressionInToolbar(symbol, {.tickWord = true});
     }
     UpdateTitle();
     ShowRecords();

@@ -37,6 +37,15 @@ with Desk() as desk:
     desk.type("5\n")
     desk.sees(kind="EChartView", inside="*MSFT,5 --*")
 
+    # The chart follows each symbol that is typed into a tape, not only the first.
+    desk.menu("File", "New", "Time and Sales")
+    for symbol in ("WIDE", "MSFT"):
+        desk.type(symbol + "\n")
+        desk.sees(f"*{symbol},T --*")
+        desk.sees(kind="EChartView", inside=f"*{symbol},5 --*")
+    desk.press("ctrl+F4")
+    desk.sees_no("*MSFT,T --*")
+
     # Each window has its own interval, also under a symbol that begins like one, and with the keys in the interval box.
     desk.menu("File", "New", "Bar Chart")
     desk.until(lambda: len(desk.find(kind="AfxFrameOrView42", text="*MSFT,5 --*")) == 2, "a second chart")
