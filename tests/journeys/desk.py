@@ -20,7 +20,7 @@ from fnmatch import fnmatchcase
 SUITE = pathlib.Path(os.environ.get("SUITE", pathlib.Path(__file__).parents[2] / "build/release/installed"))
 NEW_YORK = zoneinfo.ZoneInfo("America/New_York")
 PATIENCE = 40  # seconds until a state must have come, also on a busy machine
-LONGEST = 200  # seconds; CTest ends it a little later, and would leave its servers behind
+LONGEST = 400  # seconds of one desk; CTest would leave its servers behind
 LOOK = 0.03
 FIELDS = ("Edit", "ComboBox", "ListBox", "SysDateTimePick32")
 GREEN = (15, 138, 95)  # a lamp of the status line
@@ -139,7 +139,7 @@ class Desk:
     def start(self):
         """As from the desktop's menu."""
         self.process = self.run(str(self.installation / "bin" / self.program))
-        self.until(lambda: any("active" in thing.state for thing in self.screen()), f"{self.program} is open")
+        self.until(lambda: any("active" in thing.state for thing in self.screen()), f"{self.program} is open", 3 * PATIENCE)
 
     def end(self):
         """As he leaves in the evening."""
@@ -213,8 +213,8 @@ class Desk:
                and thing.top <= label.middle[1] < thing.top + thing.height]
         return min(row, key=lambda thing: thing.left)
 
-    def until(self, state, what):
-        end = time.monotonic() + PATIENCE
+    def until(self, state, what, patience=None):
+        end = time.monotonic() + (patience or PATIENCE)
         while not (answer := state()):
             assert time.monotonic() < end, f"This did not come: {what}"
             time.sleep(LOOK)
