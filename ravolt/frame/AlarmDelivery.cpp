@@ -195,7 +195,9 @@ static bool IsListOpen() {
 // Whether a dialog may open by itself. Under busy fingers it would take their keys as its target, and be closed unseen by Enter.
 bool AlarmDelivery::IsUserFree() const {
     constexpr uint64_t kPauseWhileTyping = 10000; // he may only have looked up
-    const bool isTyping = m_frame.m_expression->IsTyping() || dynamic_cast<CEdit*>(CWnd::GetFocus());
+    ExpressionBar& bar = *m_frame.m_expression;   // it has the keys long after a symbol's Enter
+    const CWnd* focus = CWnd::GetFocus();
+    const bool isTyping = focus && bar.Bar().IsChild(focus) ? bar.IsTyping() : dynamic_cast<const CEdit*>(focus) != nullptr;
     const uint64_t pause = isTyping ? kPauseWhileTyping : kSettledPause;
     if (IsMenuOpen() || IsListOpen() || CWnd::GetCapture() || TickCount64() - LastPress() < pause) return false;
     const CWnd* active = CWnd::GetActiveWindow();
