@@ -14,7 +14,7 @@ constexpr TableColumnKind kTickColumns[] = {
     {"Exchange", kText, "Exchange"},
     {"Indicator", kText, "Indicator", "How the exchange marks the trade or quote, such as Odd lot."},
     {"BATE", kText, "BASCodes", "Tells trades from bids and asks; BBid and BAsk are the best of all exchanges."},
-    {"Info", kText, "Flags", "Whether the trade was a high or low of the day, at the bid or the ask, or canceled."},
+    {"Info", kText, "Flags", "Whether the trade set the last price, a high or a low, and whether it was at the bid or the ask."},
     {"Index", kIndex, nullptr, "The number of the row, higher for newer ones."},
     {"Price Type", kText, "Price Type", "The number of the format in which prices are written."},
 };
