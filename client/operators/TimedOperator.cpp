@@ -21,12 +21,14 @@ void TimedOperator::OnInputReset(TRecordSet* input) {
 void TimedOperator::NotifyReset(bool told) {
     if (m_resetting) return; // a host that asks for records while it is told so would never come to an end
     m_resetting = true;
+    ForgetExtremes(INT32_MIN);
     m_resetTold = told;
     m_sets.ForEach(*this, [](TRecordSet& set) { set.Reset(); });
     m_resetting = false;
 }
 
 void TimedOperator::OnDataChanged(int32_t first, int32_t last, int mode) {
+    ForgetExtremes(first);
     m_dataFirst = m_count ? std::min(m_dataFirst, first) : first;
     m_dataLast = m_count ? std::max(m_dataLast, last) : last;
     m_calcFirst = std::max(m_calcFirst, m_dataFirst);
@@ -36,6 +38,7 @@ void TimedOperator::OnDataChanged(int32_t first, int32_t last, int mode) {
 }
 
 void TimedOperator::SetLastRecord(int32_t last) {
+    ForgetExtremes(last);
     m_dataLast = last;
     m_count = m_dataLast - m_dataFirst + 1;
     for (TRecordSet* set : m_sets.All()) set->LimitEnd(last);
@@ -91,20 +94,6 @@ bool TimedOperator::GetRecString(int32_t record, int16_t field, char* buffer, in
 
 namespace {
 
-// The best of the values that exist in a range, or 0. Charts ask this of each field with every trade, so columns are read and not records.
-template <class Better> double Search(const TimedOperator& op, int32_t first, int32_t last, int16_t field, double worst, Better better) {
-    constexpr int64_t kPart = 512;
-    double part[kPart], best = worst;
-    op.EnterRead();
-    for (int64_t record = first; record <= last; record += kPart) {
-        const std::span<double> values(part, size_t(std::min(kPart, last - record + 1)));
-        op.ReadColumn(int32_t(record), field, values);
-        for (const double value : values) best = better(value, best) ? value : best; // never one that isn't a number
-    }
-    op.LeaveRead();
-    return best == worst ? 0 : best;
-}
-
 template <class Better>
 int32_t SearchLong(const TimedOperator& op, int32_t first, int32_t last, int16_t field, int32_t worst, Better better) {
     int32_t best = worst;
@@ -119,11 +108,52 @@ constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
 } // namespace
 
+TimedOperator::Extremes TimedOperator::ReadExtremes(int32_t first, int32_t last, int16_t field) const {
+    constexpr int64_t kPart = 512;
+    double part[kPart];
+    Extremes found{first, last, field, kInfinity, -kInfinity};
+    EnterRead();
+    for (int64_t record = first; record <= last; record += kPart) {
+        const std::span<double> values(part, size_t(std::min(kPart, last - record + 1)));
+        ReadColumn(int32_t(record), field, values);
+        for (const double value : values) { // never one that isn't a number
+            found.min = value < found.min ? value : found.min;
+            found.max = value > found.max ? value : found.max;
+        }
+    }
+    LeaveRead();
+    return found;
+}
+
+// Charts ask this of each field with every trade, which changes the newest record alone: the extremes of those before it are kept.
+TimedOperator::Extremes TimedOperator::ExtremesOf(int32_t first, int32_t last, int16_t field) const {
+    constexpr size_t kMostKept = 32;
+    Extremes newest = ReadExtremes(last, last, field);
+    if (first >= last) return newest;
+    const std::lock_guard guard(m_extremesLock);
+    auto kept =
+        std::ranges::find_if(m_extremes, [&](const Extremes& e) { return e.first == first && e.last == last - 1 && e.field == field; });
+    if (kept == m_extremes.end()) {
+        if (m_extremes.size() >= kMostKept) m_extremes.clear();
+        kept = m_extremes.insert(m_extremes.end(), ReadExtremes(first, last - 1, field));
+    }
+    newest.min = std::min(newest.min, kept->min);
+    newest.max = std::max(newest.max, kept->max);
+    return newest;
+}
+
+void TimedOperator::ForgetExtremes(int32_t changedFrom) {
+    const std::lock_guard guard(m_extremesLock);
+    std::erase_if(m_extremes, [&](const Extremes& e) { return e.last >= changedFrom; });
+}
+
 double TimedOperator::GetMaxDoubleInField(int32_t first, int32_t last, int16_t field) const {
-    return Search(*this, first, last, field, -kInfinity, std::greater<>());
+    const double max = first > last ? -kInfinity : ExtremesOf(first, last, field).max;
+    return max == -kInfinity ? 0 : max;
 }
 double TimedOperator::GetMinDoubleInField(int32_t first, int32_t last, int16_t field) const {
-    return Search(*this, first, last, field, kInfinity, std::less<>());
+    const double min = first > last ? kInfinity : ExtremesOf(first, last, field).min;
+    return min == kInfinity ? 0 : min;
 }
 int32_t TimedOperator::GetMaxLongInField(int32_t first, int32_t last, int16_t field) const {
     return SearchLong(*this, first, last, field, INT32_MIN, std::greater<>());

@@ -4,6 +4,9 @@
 #include "client/operators/AttachedSets.h"
 #include "client/refdata/MT/ReadWriteLock.h"
 
+#include <mutex>
+#include <vector>
+
 class TimedOperator : public Operator {
 public:
     TimedOperator(uint16_t type, SessionServices& session);
@@ -23,9 +26,9 @@ public:
     virtual uint8_t GetPriceType(int16_t field) const = 0;
     virtual int16_t GetNFields() const = 0;
     virtual int16_t GetFieldIx(const char* name) const = 0;
-    virtual void OnDataChanged(int32_t first, int32_t last, int mode); // without any lock
-    virtual double GetMaxDoubleInField(int32_t first, int32_t last, int16_t field) const;
-    virtual double GetMinDoubleInField(int32_t first, int32_t last, int16_t field) const;
+    virtual void OnDataChanged(int32_t first, int32_t last, int mode);            // without any lock
+    double GetMaxDoubleInField(int32_t first, int32_t last, int16_t field) const; // 0: no values
+    double GetMinDoubleInField(int32_t first, int32_t last, int16_t field) const;
     virtual int32_t GetMaxLongInField(int32_t first, int32_t last, int16_t field) const;
     virtual int32_t GetMinLongInField(int32_t first, int32_t last, int16_t field) const;
     virtual int RequestCalcRange(int32_t first, int32_t last); // only what was not asked before reaches OnSize
@@ -50,6 +53,18 @@ public:
     int32_t GetDataCount() const { return m_count; } // 0: no data yet, the range below says nothing
     int32_t GetDataFirst() const { return m_dataFirst; }
     int32_t GetDataLast() const { return m_dataLast; }
+
+private:
+    struct Extremes { // of the values that exist in a range
+        int32_t first, last;
+        int16_t field;
+        double min, max;
+    };
+    Extremes ReadExtremes(int32_t first, int32_t last, int16_t field) const;
+    Extremes ExtremesOf(int32_t first, int32_t last, int16_t field) const;
+    void ForgetExtremes(int32_t changedFrom);
+    mutable std::mutex m_extremesLock; // hosts ask from threads of their own
+    mutable std::vector<Extremes> m_extremes;
 
 protected:
     AttachedSets<TRecordSet> m_sets;

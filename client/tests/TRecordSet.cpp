@@ -164,6 +164,28 @@ TEST_F(RecordSets, ReadBesideTheWindow) {
     EXPECT_EQ(set->GetIndex(time, nullptr), 30);
 }
 
+TEST_F(RecordSets, ExtremesFollowTheNewestRecordAndCorrectionsOfOlderOnes) {
+    set->Init(5, 0);
+    op->Bring(base - 4, base);
+    const auto change = [&](int32_t record, double value) {
+        op->values[record] = value;
+        op->OnDataChanged(record, record, 0);
+    };
+    const auto range = [&] { return std::vector{set->GetMinDoubleInField(0), set->GetMaxDoubleInField(0)}; };
+    EXPECT_THAT(range(), ElementsAre(base - 4, base));
+    change(base, 2 * base);
+    EXPECT_THAT(range(), ElementsAre(base - 4, 2 * base));
+    change(base, 1);
+    EXPECT_THAT(range(), ElementsAre(1, base - 1));
+    change(base - 2, 3 * base);
+    EXPECT_THAT(range(), ElementsAre(1, 3 * base));
+    change(base - 2, base);
+    EXPECT_THAT(range(), ElementsAre(1, base));
+    op->values.erase(base - 2);
+    op->NotifyReset();
+    EXPECT_THAT(range(), ElementsAre(1, base - 1));
+}
+
 TEST_F(RecordSets, MayBeDeletedAndAskedInsideTheirOwnNotices) {
     set->Init(5, 0);
     op->Bring(base - 4, base);

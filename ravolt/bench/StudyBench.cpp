@@ -6,6 +6,7 @@
 #include <benchmark/benchmark.h>
 
 #include <chrono>
+#include <thread>
 
 namespace {
 
@@ -45,6 +46,22 @@ void PaintWithStudies(benchmark::State& state) {
     state.counters["ratio"] = LeastPaint(chart) / bare;
 }
 
+// From the last trade to the finished picture. Charts look at their scale three times a second at most, so each round waits.
+void ChangedBarWithStudies(benchmark::State& state) {
+    StudyChart chart({2100, 1080}, 2500, true);
+    AddStudies(chart);
+    chart.PaintAll();
+    double change = 0.01;
+    for (auto _ : state) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(340));
+        const auto begin = std::chrono::steady_clock::now();
+        chart.Trade(change = -change);
+        chart.PaintInvalid();
+        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
+        if (!chart.TakePaints()) state.SkipWithError("nothing was painted");
+    }
+}
+
 // No setting of the wave count makes a paint take more than 100 ms. The arguments are the width of its pens, whether a table that
 // matches nothing filters the patterns, and the size of the waves: small ones give the most figures, large ones the longest lines.
 void PaintWaves(benchmark::State& state) {
@@ -69,4 +86,5 @@ void PaintWaves(benchmark::State& state) {
 } // namespace
 
 BENCHMARK(PaintWithStudies)->Unit(benchmark::kMillisecond);
+BENCHMARK(ChangedBarWithStudies)->UseManualTime()->Iterations(10)->Unit(benchmark::kMillisecond);
 BENCHMARK(PaintWaves)->ArgsProduct({{1, 2, 50}, {0, 1}, {1, 20}})->Iterations(10)->Unit(benchmark::kMillisecond);
