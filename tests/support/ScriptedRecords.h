@@ -41,10 +41,11 @@ public:
         m_records.insert(m_records.end(), records.begin(), records.end());
         OnDataChanged(begin, m_first + int32_t(m_records.size()) - 1, 0);
     }
-    void ChangeLast(const Record& record) {
-        m_records.back() = record;
-        OnDataChanged(m_dataLast, m_dataLast, 0);
+    void Change(size_t index, const Record& record) {
+        m_records[index] = record;
+        OnDataChanged(m_first + int32_t(index), m_first + int32_t(index), 0);
     }
+    void ChangeLast(const Record& record) { Change(m_records.size() - 1, record); }
     Record& At(size_t index) { return m_records[index]; }
     const Record& Last() const { return m_records.back(); }
     std::unique_ptr<TRecordSet> MakeSet(int mode = TRecordSet::Slides) {

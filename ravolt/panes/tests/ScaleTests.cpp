@@ -166,11 +166,8 @@ TEST(PriceScale, HasRoomForAllBarsAlsoWhenItIsSetByHand) {
     chart.Show(bars);
     chart.PaintInvalid();
     const auto change = [&](size_t bar, double price) {
-        int32_t first = 0, last = 0;
-        chart.GetMainRecordSet()->GetRecRange(&first, &last);
-        chart.records.At(bar) = {price, price, price, price, 1};
         std::this_thread::sleep_for(std::chrono::milliseconds(350)); // a scale looks at its range three times a second
-        chart.RecordsChanged(*chart.GetCurve(), first, last);
+        chart.records.Change(bar, {price, price, price, price, 1});
         chart.PaintInvalid();
     };
     change(20, 30); // the older half comes in two parts
