@@ -29,6 +29,7 @@ struct ChartCommand {
 
 template <auto Member, int Value = 1> static bool Is(const EChartView& view) { return view.*Member == Value; }
 template <auto Setter> static void Set(EChartView& view, int on) { (view.m_commands.*Setter)(on); }
+template <auto Setter> static void SetCursor(EChartView& view, int on) { (view.m_cursor.*Setter)(on); }
 template <int Style> static void SetStyle(EChartView& view, int) { view.m_commands.SetChartStyle(Style); }
 template <auto Change> static void Bars(EChartView& view, int) { view.m_commands.ChangeBars(Change); }
 
@@ -51,8 +52,8 @@ static constexpr ChartCommand kCommands[] = {
     {ID_CURSOR_PRICE_LABEL, Set<&C::SetShowCursorPriceLabel>, Is<&S::m_bShowCursorPriceLabel>},
     {ID_CLICK_PRICE_LABEL,  Set<&C::SetShowClickPriceLabel>,  Is<&S::m_bShowClickPriceLabel>},
     {ID_REMEMBER_VSCALE,    Set<&C::SetRememberVScale>,       Is<&S::m_bRememberVScale>},
-    {ID_CURSOR_TRACKING,    [](V& view, int on) { view.m_cursor.SetCursorTracking(on); }, Is<&S::m_bCursorTracking>},
-    {ID_DATA_WINDOW,        [](V& view, int on) { view.m_cursor.ShowDataWindow(on); }, [](const V& view) { return view.m_cursor.IsDataWindowVisible(); }},
+    {ID_CURSOR_TRACKING,    SetCursor<&ChartCursor::SetCursorTracking>, Is<&S::m_bCursorTracking>},
+    {ID_DATA_WINDOW,        SetCursor<&ChartCursor::ShowDataWindow>,    [](const V& view) { return view.m_cursor.IsDataWindowVisible(); }},
     {ID_SNAPSHOT_BAR,       [](V& view, int on) { view.ShowSnapshotBar(on); }, [](const V& view) { return view.IsSnapshotBarShown(); }},
     {ID_EXT_CURSOR_SEND,    Set<&C::SetExtCursorSend>,        Is<&S::m_bExtCursorSend>},
     {ID_EXT_CURSOR_RECEIVE, Set<&C::SetExtCursorReceive>,     Is<&S::m_bExtCursorReceive>},

@@ -223,7 +223,6 @@ void EChartView::OnFrameSizeChanged(const WINDOWPOS&) {
     m_bWasMinimized = frame->IsIconic();
 }
 
-// A command of the user's. Later parts may bind what an earlier one has.
 BOOL EChartView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
     for (ChartPart* part : std::initializer_list<ChartPart*>{&m_menus, &m_lines, &m_studies, &m_commands, &m_files})
         if (part->OnCmdMsg(id, code, extra, info)) return TRUE;
