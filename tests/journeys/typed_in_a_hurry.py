@@ -73,6 +73,8 @@ with Desk() as desk:
     desk.press("alt+Down")
     desk.click(desk.sees("Monthly", kind="cell"))
     desk.sees(kind="EChartView", inside="*:IBM,M* --*")
+    desk.press("alt+Down", "Down", "Return")  # the list begins at what the box says
+    desk.sees(kind="EChartView", inside="*:IBM,Q* --*")
 
     # Without any window a symbol opens its chart.
     while desk.windows():

@@ -290,6 +290,10 @@ void ComboPeer::ShowCurrent() {
     if (Widget()) Widget()->update();
 }
 
+void ComboPeer::FindCurrent() {
+    if (m_edit && (!m_items->Has(m_current) || m_items->At(m_current).text != Text())) m_current = m_items->Find(-1, Text(), true);
+}
+
 void ComboPeer::Choose(int index) {
     Select(index);
     if (Notify(CBN_SELENDOK)) Notify(CBN_SELCHANGE);
@@ -326,11 +330,13 @@ void ComboPeer::Open() {
     if (!Notify(CBN_DROPDOWN) || m_open || !Widget()) return;
     auto* list = PeerOf<ListPeer>(*List());
     if (!list) return;
-    list->Select(m_current);
+    FindCurrent();
+    const int marked = m_current < 0 && m_edit && !Text().empty() ? m_items->Find(-1, Text(), false) : m_current; // W is Weekly
+    list->Select(marked);
     PlaceList();
     m_open = true;
     list->Wnd().ShowWindow(SW_SHOWNA);
-    if (m_items->Has(m_current)) list->View()->scrollTo(m_items->index(m_current));
+    if (m_items->Has(marked)) list->View()->scrollTo(m_items->index(marked));
     if (!m_watch) m_watch = std::make_unique<OutsideWatch>(*this);
     qApp->installEventFilter(m_watch.get());
     Widget()->update();
@@ -375,6 +381,7 @@ bool ComboPeer::TakeKey(UINT key) {
         Close(key == VK_RETURN ? Current() : -1);
         return true;
     }
+    if (!m_open && !IsSimple()) FindCurrent();
     const int count = m_items->Count(), now = Current();
     int next = now;
     switch (key) {

@@ -52,6 +52,7 @@ public:
 private:
     class OutsideWatch;
     void ShowCurrent(); // the text of the chosen entry
+    void FindCurrent(); // the text may have been typed or set since the last choice
     void Choose(int index);
     void PlaceList();
 
