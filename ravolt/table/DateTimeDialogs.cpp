@@ -8,6 +8,8 @@
 #include "platform/core/include/TypedDate.h"
 #include "ravolt/base/StreamBlock.h"
 
+#include <algorithm>
+
 using namespace dlg;
 
 // ---- In requests and files
@@ -118,7 +120,9 @@ void DlgDateTime::OnOK() {
     if (m_values.on && !date && Trim(m_values.date).size() >= kShortest) return TellInvalidDate();
     ETime shown = ToDisplayTime(m_choice.time);
     if (date) shown.SetYMD(int(date->year()), int(unsigned(date->month())), int(unsigned(date->day())));
-    shown.Parse(Trim(m_values.time).c_str(), false, true);
+    std::string time = Trim(m_values.time);
+    for (const char mark : {'.', 'h'}) std::ranges::replace(time, mark, ':'); // 15.30 and 15h30 are times too
+    shown.Parse(time.c_str(), false, true);
     m_choice = {m_values.on, FromDisplayTime(shown)};
     EndDialog(IDOK);
 }

@@ -172,6 +172,7 @@ TEST_F(TimeDialogs, TakeWhatIsTypedInTheZoneOfTheRows) {
     const ETime before = At(2012, 3, 7, 11, 0);
     const std::tuple<const char*, const char*, ETime> cases[] = {
         {"1/5/26", "6:30", At(2026, 1, 5, 9, 30)},
+        {"5.1.2026", "06.30", At(2026, 1, 5, 9, 30)},
         {"01/05/98", "22:00", At(1998, 1, 6, 1, 0)},
         {"1/5/1965", "", At(1965, 1, 5, 11, 0)},
         {"1/5", "1", before},
