@@ -135,7 +135,7 @@ void CChildFrame::OnLButtonUp(UINT flags, CPoint point) {
     ReleaseCapture();
     CaptionBarControl* button = m_buttons[size_t(pressed)].get();
     button->Advance();
-    if (CWnd* view = GetView()) view->SendMessage(WM_CAPTION_BUTTON, 1, LPARAM(button));
+    if (auto* view = dynamic_cast<CQView*>(GetView())) view->OnCaptionButton(*button);
     Frame().MarkWorkspaceDirty();
 }
 

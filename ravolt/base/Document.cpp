@@ -1,12 +1,13 @@
 #include "ravolt/base/Document.h"
 
 #include "ravolt/base/FrameCalls.h"
-#include "ravolt/base/messages.h"
+#include "ravolt/base/QView.h"
 
 BOOL EDocument::OnNewDocument() {
     std::string name;
     if (GetDocTemplate() && GetDocTemplate()->GetDocString(name, CDocTemplate::DocName)) SetTitle(name);
-    return !Views().empty() && Views().front()->SendMessage(WM_INITIALIZE_VIEW, 1, Frame().IsReadingWorkspace()) != 0;
+    auto* view = Views().empty() ? nullptr : dynamic_cast<CQView*>(Views().front());
+    return view && view->Initialize(Frame().IsReadingWorkspace());
 }
 
 BOOL EDocument::OnOpenDocument(const std::string& expression) {

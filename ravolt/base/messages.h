@@ -60,9 +60,14 @@ enum RavoltMessage : UINT {
     WM_DRAW_REFRESHED = 1400 // a grid draws the cells that were marked in this turn
 };
 
-enum ViewNotice : WPARAM { kTitleFormatChanged = 5, kChartDisplayChanged = 6, kRightMarginChanged = 7 };
+// Asked of the views of all kinds, as are the next. Within the program their functions in base/QView.h say the same.
+enum ViewNotice : WPARAM {
+    kSetCaption = 0, // lParam: const char*
+    kGetCaption = 2, // lParam: std::string*
+    kTitleFormatChanged = 5
+};
 
-// Answered by the views of all kinds; not 0 when the view has handled it.
+// Not 0 when the view has handled it.
 enum ChildWindowCommand : WPARAM {
     kReportKind = 101,
     kChangeExpression = 102, // lParam: const char*, as in the next but three

@@ -17,7 +17,6 @@
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/commands.h"
-#include "ravolt/base/messages.h"
 #include "ravolt/browser/BrowserCommands.h"
 #include "ravolt/browser/DlgBrowserProperties.h"
 
@@ -68,45 +67,41 @@ CMSBrowserView::Kind& CMSBrowserView::RowOf(ChildWindowKind kind) {
 
 CMSBrowserView::CMSBrowserView(ChildWindowKind kind)
     : m_kind(RowOf(kind)), m_page{m_kind.firstPage ? NamedUrl(m_kind.firstPage) : HomePage(m_kind.homePage), kSymbolOnly} {
-    OnMessage(WM_INITIALIZE_VIEW, &CMSBrowserView::OnInitialize);
-    OnMessage(WM_CHILDWINDOW_COMMAND, &CMSBrowserView::OnWindowRequest);
-    OnMessage(WM_VIEW_NOTICE, &CMSBrowserView::OnViewNotice);
-    OnMessage(WM_CAPTION_BUTTON, &CMSBrowserView::OnCaptionButton);
     BindCommands();
 }
 
 // ---- The window
 
 BOOL CMSBrowserView::PreCreateWindow(CREATESTRUCT& create) {
-    if (!CView::PreCreateWindow(create)) return FALSE;
+    if (!CQView::PreCreateWindow(create)) return FALSE;
     create.dwExStyle &= ~DWORD(WS_EX_CLIENTEDGE);
     return TRUE;
 }
 
 int CMSBrowserView::OnCreate(CREATESTRUCT& create) {
-    if (CView::OnCreate(create) == -1) return -1;
+    if (CQView::OnCreate(create) == -1) return -1;
     std::ignore = m_web.Create(GetClientRect(), this, kWebControl); // OnDraw tells a failure
     return 0;
 }
 
 void CMSBrowserView::OnDestroy() {
     m_lookup.Cancel();
-    CView::OnDestroy();
+    CQView::OnDestroy();
 }
 
 void CMSBrowserView::OnSize(UINT kind, int cx, int cy) {
-    CView::OnSize(kind, cx, cy);
+    CQView::OnSize(kind, cx, cy);
     if (m_web.m_hWnd) m_web.MoveWindow(0, 0, std::max(cx, kSmallestPage), std::max(cy, kSmallestPage));
 }
 
-BOOL CMSBrowserView::OnEraseBkgnd(CDC& dc) { return m_web.m_hWnd ? TRUE : CView::OnEraseBkgnd(dc); }
+BOOL CMSBrowserView::OnEraseBkgnd(CDC& dc) { return m_web.m_hWnd ? TRUE : CQView::OnEraseBkgnd(dc); }
 
 void CMSBrowserView::OnDraw(CDC& dc) {
     if (!m_web.m_hWnd) DrawNotice(dc, GetClientRect(), "The web view could not be started.");
 }
 
 void CMSBrowserView::OnSetFocus(CWnd* old) {
-    CView::OnSetFocus(old);
+    CQView::OnSetFocus(old);
     m_web.SetFocus();
 }
 
@@ -121,8 +116,9 @@ BOOL CMSBrowserView::OnHelpInfo(HELPINFO&) {
 
 // ---- What the frame asks
 
-LRESULT CMSBrowserView::OnInitialize(WPARAM wanted, LPARAM restoring) {
-    if (wanted != 1) return 0;
+ChildWindowKind CMSBrowserView::GetKind() const { return m_kind.kind; }
+
+bool CMSBrowserView::Initialize(bool restoring) {
     if (auto* frame = dynamic_cast<CChildFrame*>(GetParentFrame())) {
         auto button = std::make_unique<CBC4State>(LinkButton::Symbol);
         m_linkButton = button.get();
@@ -138,38 +134,25 @@ LRESULT CMSBrowserView::OnInitialize(WPARAM wanted, LPARAM restoring) {
         SetLink(hasSymbol ? kLinkWhenActive : kLinkNever);
     }
     if (!restoring) LoadPage();
-    return 1;
+    return true;
 }
 
-LRESULT CMSBrowserView::OnWindowRequest(WPARAM code, LPARAM lParam) {
-    auto* stream = reinterpret_cast<StreamData*>(lParam);
-    if (m_kind.kind == kMessageBoardWindow && (code == kSkipState || code == kRefreshView)) return 0;
-    switch (code) {
-    case kReportKind: return m_kind.kind;
-    case kChangeExpression: FollowSymbol(reinterpret_cast<const char*>(lParam)); break;
-    case kLoadState: LoadState(*stream); break;
-    case kSaveState: SaveState(*stream); break;
-    case kSkipState: {
-        const StreamBlock skipped(*stream);
-        m_page.text = NamedUrl("DOWNLOAD_INDEX");
-        LoadPage();
-        break;
-    }
-    case kRefreshView: Invalidate(); break;
-    default: return 0;
-    }
-    return 1;
-}
-
-LRESULT CMSBrowserView::OnViewNotice(WPARAM notice, LPARAM) {
-    if (notice != kTitleFormatChanged) return 0;
+bool CMSBrowserView::SkipState(StreamData& stream) {
+    if (m_kind.kind == kMessageBoardWindow) return false;
+    const StreamBlock skipped(stream);
+    m_page.text = NamedUrl("DOWNLOAD_INDEX");
     LoadPage();
-    return 1;
+    return true;
 }
 
-LRESULT CMSBrowserView::OnCaptionButton(WPARAM clicked, LPARAM button) {
-    if (clicked == 1 && m_linkButton && button == LPARAM(m_linkButton)) m_link = m_linkButton->GetState();
-    return 1;
+bool CMSBrowserView::RefreshView() {
+    if (m_kind.kind == kMessageBoardWindow) return false;
+    Invalidate();
+    return true;
+}
+
+void CMSBrowserView::OnCaptionButton(CaptionBarControl& button) {
+    if (&button == m_linkButton) m_link = button.GetState();
 }
 
 void CMSBrowserView::SetLink(int32_t link) {
@@ -177,10 +160,10 @@ void CMSBrowserView::SetLink(int32_t link) {
     if (m_linkButton) m_linkButton->SetState(m_link);
 }
 
-void CMSBrowserView::FollowSymbol(const char* expression) {
+void CMSBrowserView::FollowSymbol(const std::string& expression) {
     const bool follows = m_link == kLinkAlways || (m_link == kLinkWhenActive && Frame().IsTopView(this));
-    if (!expression || !m_page.kinds || !follows) return;
-    const std::string symbol = Trim(MappedSymbol(SymbolPart(std::string(expression).substr(0, kLongestExpression))));
+    if (!m_page.kinds || !follows) return;
+    const std::string symbol = Trim(MappedSymbol(SymbolPart(expression.substr(0, kLongestExpression))));
     if (symbol.empty() || symbol == m_symbol) return;
     m_symbol = symbol;
     m_serviceSymbol.clear();
@@ -196,7 +179,7 @@ void CMSBrowserView::SaveState(StreamData& stream) const {
     if (m_kind.kind != kHeadlinesWindow) stream.PutLong(int32_t(0)); // reserved
 }
 
-void CMSBrowserView::LoadState(StreamData& stream) {
+bool CMSBrowserView::LoadState(StreamData& stream) {
     const StreamBlock block(stream);
     SetLink(stream.GetLong());
     m_symbol = stream.GetString();
@@ -204,6 +187,7 @@ void CMSBrowserView::LoadState(StreamData& stream) {
     m_page.text = stream.GetString();
     m_page.kinds = stream.GetDWord();
     LoadPage();
+    return true;
 }
 
 // ---- Loading

@@ -2,19 +2,25 @@
 // The document's text is empty, an address, or a template, a blank and a symbol.
 #pragma once
 #include "platform/ui/include/WebView.h"
-#include "ravolt/base/ExprLink.h"
 #include "ravolt/base/PageAddress.h"
-#include "ravolt/base/WindowKinds.h"
+#include "ravolt/base/QView.h"
 #include "ravolt/browser/SymbolLookup.h"
 
-class CaptionBarControl;
-class StreamData;
-
-class CMSBrowserView : public CView, private WebListener {
+class CMSBrowserView : public CQView, private WebListener {
 public:
     explicit CMSBrowserView(ChildWindowKind kind = kBrowserWindow);
 
     CWebView& Web() { return m_web; }
+
+    ChildWindowKind GetKind() const override;
+    bool Initialize(bool restoring) override;
+    bool FollowExpression(const std::string& expression) override { return FollowSymbol(expression), true; }
+    void OnCaptionButton(CaptionBarControl& button) override;
+    void SaveState(StreamData& stream) const override;
+    bool LoadState(StreamData& stream) override;
+    bool SkipState(StreamData& stream) override;
+    bool RefreshView() override;
+    bool OnTitleFormatChanged() override { return LoadPage(), true; }
 
 protected:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
@@ -31,14 +37,8 @@ private:
     struct Kind;
     static Kind& RowOf(ChildWindowKind kind);
 
-    LRESULT OnInitialize(WPARAM wanted, LPARAM restoring);
-    LRESULT OnWindowRequest(WPARAM code, LPARAM lParam);
-    LRESULT OnViewNotice(WPARAM notice, LPARAM);
-    LRESULT OnCaptionButton(WPARAM clicked, LPARAM button);
     void SetLink(int32_t link);
-    void FollowSymbol(const char* expression);
-    void SaveState(StreamData& stream) const;
-    void LoadState(StreamData& stream);
+    void FollowSymbol(const std::string& expression);
 
     void ShowPage(PageAddress page);
     void LoadPage();

@@ -319,7 +319,7 @@ bool ChartFiles::LoadLayout(StreamData& stream) {
     return true;
 }
 
-void ChartFiles::LoadState(StreamData& stream) {
+bool ChartFiles::LoadState(StreamData& stream) {
     {
         const Block links(stream);
         m_view.m_link.m_nSymbolLink = stream.GetShort();
@@ -332,7 +332,7 @@ void ChartFiles::LoadState(StreamData& stream) {
     {
         const Block inner(stream);
         version = stream.GetShort();
-        if (version < kVersionOldest) return;
+        if (version < kVersionOldest) return true;
         if (const int length = stream.GetShort(); length > 0) {
             expression.resize(size_t(length) + 1);
             stream.GetChar(expression.data(), uint32_t(expression.size()));
@@ -351,9 +351,10 @@ void ChartFiles::LoadState(StreamData& stream) {
         m_view.m_scroll.SetTimeSync(sync != 0);
     }
     ApplyLoaded();
-    if (expression.empty()) return;
+    if (expression.empty()) return true;
     m_view.ChangeExpr(expression, false);
     if (m_view.m_link.FollowsAny()) Frame().ShowExpressionInToolbar(expression);
+    return true;
 }
 
 // ---- Layout files

@@ -14,8 +14,8 @@ public:
     bool LoadLayout(StreamData& stream); // false: it is none, and nothing has changed
     bool LoadDefaultLayout();
     void SaveState(StreamData& stream) const;
-    void LoadState(StreamData& stream);
-    void FitColorsToGround(); // those that nobody chose
+    bool LoadState(StreamData& stream); // true: what it lacks is as it was
+    void FitColorsToGround();           // those that nobody chose
 
 private:
     void SavePanes(StreamData& stream, bool allLines) const;

@@ -4,7 +4,6 @@
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/FrameCalls.h"
-#include "ravolt/base/LinkNotice.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Program.h"
 #include "ravolt/base/commands.h"
@@ -31,13 +30,7 @@ EChartView::~EChartView() {
 }
 
 void EChartView::BindMessages() {
-    OnMessage(WM_INITIALIZE_VIEW, &EChartView::OnInitialize);
-    OnMessage(WM_CHILDWINDOW_COMMAND, &EChartView::OnWindowRequest);
-    OnMessage(WM_VIEW_NOTICE, &EChartView::OnViewNotice);
-    OnMessage(WM_CAPTION_BUTTON, &EChartView::OnCaptionButton);
     OnMessage(WM_TOGGLE_MAXIMIZED, &EChartView::OnToggleMaximized);
-    OnMessage(WM_SET_EXPRESSION_TEXT, &EChartView::OnSetExpressionText);
-    OnMessage(WM_PAIR_REQUEST, &EChartView::OnPairRequest);
 
     const auto bind = [this](UINT message, LRESULT answer, auto action) {
         BindMessage(message, [answer, action](WPARAM wParam, LPARAM lParam) {
@@ -87,12 +80,7 @@ void EChartView::InvalidateArea(const CRect& client) {
 
 // ---- The first steps
 
-LRESULT EChartView::OnInitialize(WPARAM wanted, LPARAM fromWorkspace) {
-    if (wanted == 1) Initialize(fromWorkspace != 0);
-    return 1;
-}
-
-void EChartView::Initialize(bool fromWorkspace) {
+bool EChartView::Initialize(bool fromWorkspace) {
     m_arrCurves.push_back(std::make_unique<TRecSetCurve>(*this));
     m_bLogScale = 0;
     AddPane(0, false);
@@ -101,13 +89,14 @@ void EChartView::Initialize(bool fromWorkspace) {
     ShowSnapshotBar(true);
     AddLinkButtons();
     LayoutPanes();
-    if (fromWorkspace) return; // its own state follows
+    if (fromWorkspace) return true; // its own state follows
 
     m_files.LoadDefaultLayout();                                   // first, so that the data are asked for once
     for (auto& pane : m_arrPanes) pane->Lines().ClearLineGroups(); // earlier versions kept drawings in it
     std::string expression = GetDocument() ? GetDocument()->GetExpression() : "";
     if (expression.empty()) Frame().GetToolbarExpression(expression, true, true);
     if (!expression.empty()) SetExpression(expression, true, false);
+    return true;
 }
 
 void EChartView::AddLinkButtons() {
@@ -128,69 +117,51 @@ void EChartView::ShowLinkModes() {
     if (m_pIntervalLinkButton) m_pIntervalLinkButton->SetState(m_link.m_nIntervalLink);
 }
 
-LRESULT EChartView::OnCaptionButton(WPARAM clicked, LPARAM button) {
-    if (clicked != 1 || !button) return 0;
-    if (button == LPARAM(m_pSymbolLinkButton)) m_link.m_nSymbolLink = int16_t(m_pSymbolLinkButton->GetState());
-    if (button == LPARAM(m_pIntervalLinkButton)) m_link.m_nIntervalLink = int16_t(m_pIntervalLinkButton->GetState());
-    return 1;
+void EChartView::OnCaptionButton(CaptionBarControl& button) {
+    if (&button == m_pSymbolLinkButton) m_link.m_nSymbolLink = int16_t(button.GetState());
+    if (&button == m_pIntervalLinkButton) m_link.m_nIntervalLink = int16_t(button.GetState());
 }
 
 // ---- Requests of the frame and of other windows
 
-LRESULT EChartView::OnWindowRequest(WPARAM code, LPARAM lParam) {
-    const auto follow = [&](int link) {
-        if (m_link.m_nSymbolLink == link) SetExpression(reinterpret_cast<const char*>(lParam), false, true);
-    };
-    switch (code) {
-    case kReportKind: break;
-    case kChangeExpression: SetExpression(reinterpret_cast<const char*>(lParam), false, false); break;
-    case kLoadState: LoadState(*reinterpret_cast<StreamData*>(lParam)); break;
-    case kSaveState: SaveState(*reinterpret_cast<StreamData*>(lParam)); break;
-    case kFollowCall: follow(kLinkCalls); break;
-    case kFollowPut: follow(kLinkPuts); break;
-    case kRefreshView:
-        RefreshCursorWindow();
-        if (m_pHScale) m_pHScale->SetDirty(ChartChange::kLabels);
-        RefreshPanes(false);
-        break;
-    default: return 0;
-    }
-    return 1;
+bool EChartView::FollowOption(const std::string& symbol, SymbolLink side) {
+    if (m_link.m_nSymbolLink != side) return false;
+    SetExpression(symbol, false, true);
+    return true;
 }
 
-LRESULT EChartView::OnViewNotice(WPARAM what, LPARAM link) {
-    switch (what) {
-    case kSetSymbolLink:
-        m_link.m_nSymbolLink = int16_t(link);
-        ShowLinkModes();
-        break;
-    case kTitleFormatChanged: m_expression.UpdateCaption(); break;
-    case kChartDisplayChanged:
-        if (m_pHScale) m_pHScale->SetDirty(ChartChange::kLabels);
-        if (!Prefs().m_bMouseSelectionOfOnChartStudies)
-            for (auto& pane : m_arrPanes) pane->Studies().ClearSelection();
-        ApplyFont();
-        m_cursor.KeepVisible();
-        KeepChildVisible(m_pSnapshotBar.get());
-        break;
-    case kRightMarginChanged:
-        if (m_pHScale && m_pHScale->GetBarOffset() >= 0) m_scroll.ScrollToNewest(); // who looks at older bars stays there
-        break;
-    default: return 0;
-    }
-    return 1;
+void EChartView::FollowPair(const std::string& request) {
+    if (std::string expression; BuildPairExpression(expression, request, m_nPairMode)) SetExpression(expression, true, false);
 }
 
-LRESULT EChartView::OnSetExpressionText(WPARAM, LPARAM text) {
-    const std::unique_ptr<std::string> owned(reinterpret_cast<std::string*>(text));
-    if (owned) SetExpression(*owned, false, false);
-    return 1;
+void EChartView::SetSymbolLink(SymbolLink link) {
+    m_link.m_nSymbolLink = int16_t(link);
+    ShowLinkModes();
 }
 
-LRESULT EChartView::OnPairRequest(WPARAM text, LPARAM) {
-    std::string expression;
-    if (text && BuildPairExpression(expression, reinterpret_cast<const char*>(text), m_nPairMode)) SetExpression(expression, true, false);
-    return 0;
+bool EChartView::RefreshView() {
+    RefreshCursorWindow();
+    if (m_pHScale) m_pHScale->SetDirty(ChartChange::kLabels);
+    RefreshPanes(false);
+    return true;
+}
+
+bool EChartView::OnTitleFormatChanged() {
+    m_expression.UpdateCaption();
+    return true;
+}
+
+void EChartView::OnChartDisplayChanged() {
+    if (m_pHScale) m_pHScale->SetDirty(ChartChange::kLabels);
+    if (!Prefs().m_bMouseSelectionOfOnChartStudies)
+        for (auto& pane : m_arrPanes) pane->Studies().ClearSelection();
+    ApplyFont();
+    m_cursor.KeepVisible();
+    KeepChildVisible(m_pSnapshotBar.get());
+}
+
+void EChartView::OnRightMarginChanged() {
+    if (m_pHScale && m_pHScale->GetBarOffset() >= 0) m_scroll.ScrollToNewest(); // who looks at older bars stays there
 }
 
 LRESULT EChartView::OnToggleMaximized(WPARAM, LPARAM) {

@@ -2,7 +2,6 @@
 // it. Its files: ChartView (life, messages and notices), ChartLayout (panes and painting), ChartInput (keys, and text that is dropped).
 #pragma once
 #include "ravolt/base/Document.h"
-#include "ravolt/base/ExprLink.h"
 #include "ravolt/base/QView.h"
 #include "ravolt/chart/ChartCommands.h"
 #include "ravolt/chart/ChartCursor.h"
@@ -17,7 +16,6 @@
 #include "ravolt/statistics/RavoltStatistics.h"
 
 class ESnapshot;
-class CaptionBarControl;
 
 class EChartView : public CQView, public ChartHost {
 public:
@@ -41,8 +39,6 @@ public:
 
     bool SetExpression(const std::string& text, bool forced, bool linkOnly) { return m_expression.SetExpression(text, forced, linkOnly); }
     bool ChangeExpr(const std::string& text, bool tellUnknown) { return m_expression.ChangeExpr(text, tellUnknown); }
-    void SaveState(StreamData& stream) const { m_files.SaveState(stream); }
-    void LoadState(StreamData& stream) { m_files.LoadState(stream); }
     void OnExpressionChanged(const std::string& expression, const std::string& symbol, bool ticks);
     void ShowLinkModes();
 
@@ -65,6 +61,21 @@ public:
     bool IsSnapshotBarShown() const;
     ESnapshot* GetSnapshotBar() const { return m_pSnapshotBar.get(); }
     void KeepChildVisible(CWnd* child);
+
+    // What every kind of window may be told
+    ChildWindowKind GetKind() const override { return kChartWindow; }
+    bool Initialize(bool fromWorkspace) override;
+    bool FollowExpression(const std::string& expression) override { return SetExpression(expression, false, false), true; }
+    bool FollowOption(const std::string& symbol, SymbolLink side) override;
+    void FollowPair(const std::string& request) override;
+    void SetSymbolLink(SymbolLink link) override;
+    void OnCaptionButton(CaptionBarControl& button) override;
+    void SaveState(StreamData& stream) const override { m_files.SaveState(stream); }
+    bool LoadState(StreamData& stream) override { return m_files.LoadState(stream); }
+    bool RefreshView() override;
+    bool OnTitleFormatChanged() override;
+    void OnChartDisplayChanged() override;
+    void OnRightMarginChanged() override;
 
     BOOL OnCmdMsg(UINT id, int code, void* extra = nullptr, CCmdInfo* info = nullptr) override;
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
@@ -113,14 +124,7 @@ protected:
 
 private:
     void BindMessages();
-    void Initialize(bool fromWorkspace);
     void AddLinkButtons();
-    LRESULT OnInitialize(WPARAM, LPARAM fromWorkspace);
-    LRESULT OnWindowRequest(WPARAM code, LPARAM lParam);
-    LRESULT OnViewNotice(WPARAM what, LPARAM);
-    LRESULT OnCaptionButton(WPARAM, LPARAM button);
-    LRESULT OnSetExpressionText(WPARAM, LPARAM text);
-    LRESULT OnPairRequest(WPARAM text, LPARAM);
     LRESULT OnToggleMaximized(WPARAM, LPARAM);
     void FlushChanges(); // to the panes
     void FlushSoon();

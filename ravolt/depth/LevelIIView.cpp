@@ -6,7 +6,6 @@
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/Document.h"
 #include "ravolt/base/FrameCalls.h"
-#include "ravolt/base/LinkNotice.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/messages.h"
@@ -40,25 +39,10 @@ CLevelIIView::CLevelIIView() {
             return 1;
         });
     };
-    BindMessage(WM_INITIALIZE_VIEW, [this](WPARAM wanted, LPARAM restoring) {
-        if (wanted == 1) Initialize(restoring);
-        return wanted == 1;
-    });
-    OnMessage(WM_CHILDWINDOW_COMMAND, &CLevelIIView::OnWindowRequest);
-    bind(WM_CAPTION_BUTTON, [this](WPARAM clicked, LPARAM button) {
-        if (clicked == 1 && m_linkButton && button == LPARAM(m_linkButton))
-            m_settings.link.m_nSymbolLink = int16_t(m_linkButton->GetState());
-    });
-    OnMessage(WM_VIEW_NOTICE, &CLevelIIView::OnViewNotice);
     bind(WM_QUOTE_PANE_CHANGED, [this](WPARAM, LPARAM) { UpdateTitle(); });
     bind(WM_QUOTE_PANE_FONT, [this](WPARAM, LPARAM) { Relayout(); });
     bind(WM_REFRESH_DEPTH_WINDOWS, [this](WPARAM, LPARAM) { ApplySettings(); });
     bind(WM_DRAW_REFRESHED, [this](WPARAM, LPARAM) { ShowNews(); });
-    BindMessage(WM_PAIR_REQUEST, [this](WPARAM request, LPARAM) {
-        std::string expression;
-        if (request && BuildPairExpression(expression, reinterpret_cast<const char*>(request), m_settings.pairMode)) ChangeExpr(expression);
-        return 0;
-    });
     BindCommands();
 }
 
@@ -75,7 +59,7 @@ int CLevelIIView::OnCreate(CREATESTRUCT& create) {
     return 0;
 }
 
-void CLevelIIView::Initialize(bool restoring) {
+bool CLevelIIView::Initialize(bool restoring) {
     if (auto* frame = dynamic_cast<CChildFrame*>(GetParentFrame())) {
         auto button = std::make_unique<CCBNState>(LinkButton::Symbol);
         m_linkButton = button.get();
@@ -85,13 +69,14 @@ void CLevelIIView::Initialize(bool restoring) {
     SetTimer(kTimerSecond, kSecondMs, [this] { OnSecond(); });
     FillDefaultPane();
     m_isNew = !restoring;
-    if (restoring) return;
+    if (restoring) return true;
 
     std::ignore = LoadLayoutFile(DefaultLayoutPath(kLayoutKind)); // most users have none
     const auto* document = dynamic_cast<EDocument*>(GetDocument());
     std::string expression = document ? document->GetExpression() : "";
     if (expression.empty()) Frame().GetToolbarExpression(expression, false, false);
     if (!expression.empty()) ChangeExpr(expression);
+    return true;
 }
 
 void CLevelIIView::FillDefaultPane() {
@@ -115,48 +100,36 @@ void CLevelIIView::InvalidateArea(const CRect& client) {
     if (m_hWnd) SafeInvalidateRect(client, FALSE);
 }
 
-LRESULT CLevelIIView::OnWindowRequest(WPARAM code, LPARAM lParam) {
-    const auto* text = reinterpret_cast<const char*>(lParam);
-    switch (code) {
-    case kReportKind: return m_kind;
-    case kChangeExpression: ChangeLinkedExpr(text, false); break;
-    case kFollowCall:
-    case kFollowPut:
-        if (m_settings.link.m_nSymbolLink != (code == kFollowCall ? kLinkCalls : kLinkPuts)) return 0;
-        ChangeLinkedExpr(text, true);
-        break;
-    case kLoadState:
-        if (!Load(*reinterpret_cast<StreamData*>(lParam), false)) Frame().RecordWorkspaceContentProblem("Market depth window");
-        break;
-    case kSaveState: Save(*reinterpret_cast<StreamData*>(lParam), false); break;
-    case kRefreshView: ApplySettings(); break;
-    default: return 0;
-    }
-    return 1;
+void CLevelIIView::OnCaptionButton(CaptionBarControl& button) {
+    if (&button == m_linkButton) m_settings.link.m_nSymbolLink = int16_t(button.GetState());
 }
 
-LRESULT CLevelIIView::OnViewNotice(WPARAM notice, LPARAM argument) {
-    constexpr WPARAM kSetTitle = 0;
-    switch (notice) {
-    case kTitleFormatChanged: UpdateTitle(); break;
-    case kSetTitle:
-        if (argument && GetDocument()) GetDocument()->SetTitle(reinterpret_cast<const char*>(argument));
-        break;
-    case kSetSymbolLink:
-        m_settings.link.m_nSymbolLink = int16_t(argument);
-        if (m_linkButton) m_linkButton->SetState(int(argument));
-        break;
-    default: return 0;
-    }
-    return 1;
+void CLevelIIView::SetSymbolLink(SymbolLink link) {
+    m_settings.link.m_nSymbolLink = int16_t(link);
+    if (m_linkButton) m_linkButton->SetState(link);
+}
+
+bool CLevelIIView::SetCaption(const std::string& text) {
+    if (GetDocument()) GetDocument()->SetTitle(text);
+    return true;
 }
 
 // ---- The symbol
 
-void CLevelIIView::ChangeLinkedExpr(const char* text, bool direct) {
+bool CLevelIIView::FollowOption(const std::string& symbol, SymbolLink side) {
+    if (m_settings.link.m_nSymbolLink != side) return false;
+    ChangeLinkedExpr(symbol, true);
+    return true;
+}
+
+void CLevelIIView::FollowPair(const std::string& request) {
+    if (std::string expression; BuildPairExpression(expression, request, m_settings.pairMode)) ChangeExpr(expression);
+}
+
+void CLevelIIView::ChangeLinkedExpr(const std::string& text, bool direct) {
     // An interval alone is meant for the charts.
     const bool isTop = Frame().IsTopView(this);
-    if (!text || Trim(SymbolPart(text)).empty() || !m_settings.link.Wants(false, direct, isTop).symbol) return;
+    if (Trim(SymbolPart(text)).empty() || !m_settings.link.Wants(false, direct, isTop).symbol) return;
     const std::string before = m_book.IsKnown() ? m_book.Symbol() : m_symbolBefore;
     ChangeExpr(text);
     if (!isTop) m_symbolBefore = before;

@@ -27,6 +27,19 @@ public:
     void SaveLayoutFile(const std::string& path) const;
     [[nodiscard]] bool LoadLayoutFile(const std::string& path);
 
+    ChildWindowKind GetKind() const override { return m_kind; }
+    bool Initialize(bool restoring) override;
+    bool FollowExpression(const std::string& expression) override { return ChangeLinkedExpr(expression, false), true; }
+    bool FollowOption(const std::string& symbol, SymbolLink side) override;
+    void FollowPair(const std::string& request) override;
+    void SetSymbolLink(SymbolLink link) override;
+    void OnCaptionButton(CaptionBarControl& button) override;
+    void SaveState(StreamData& stream) const override { Save(stream, false); }
+    bool LoadState(StreamData& stream) override { return Load(stream, false); }
+    bool RefreshView() override { return ApplySettings(), true; }
+    bool OnTitleFormatChanged() override { return UpdateTitle(), true; }
+    bool SetCaption(const std::string& text) override;
+
     void FillContextMenu(CMenu& menu, CPoint client); // the row at that point becomes the one that commands act on
 
     void OnDraw(CDC& dc) override;
@@ -49,11 +62,8 @@ private:
     int OnCreate(CREATESTRUCT& create) override;
     CWnd* GetWnd() override { return m_hWnd ? this : nullptr; }
     void InvalidateArea(const CRect& client) override;
-    void Initialize(bool restoring);
     void FillDefaultPane();
-    LRESULT OnWindowRequest(WPARAM code, LPARAM lParam);
-    LRESULT OnViewNotice(WPARAM notice, LPARAM title);
-    void ChangeLinkedExpr(const char* text, bool direct);
+    void ChangeLinkedExpr(const std::string& text, bool direct);
     bool OpenSymbol(const std::string& symbol);
     bool LeaveUnknownSymbol(); // false: there is no reason
     void OnNews(LevelIISetSorter::News news);

@@ -5,6 +5,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/QView.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/ConnectionDialogs.h"
@@ -144,10 +145,10 @@ static void InvalidateAll(CWnd& window) {
 
 void ClientPump::RefreshAllWindows() {
     if (m_frame.MDIClient()) InvalidateAll(*m_frame.MDIClient());
-    for (CView* view : Frame().ChildViews()) {
-        view->SendMessage(WM_VIEW_NOTICE, kTitleFormatChanged);
-        view->SendMessage(WM_CHILDWINDOW_COMMAND, kRefreshView);
-    }
+    TellViews(Frame().ChildViews(), [](CQView& view) {
+        view.OnTitleFormatChanged();
+        view.RefreshView();
+    });
     if (m_frame.m_panes) m_frame.m_panes->Layout();
     if (m_frame.m_wndStatusBar.m_hWnd) m_frame.m_wndStatusBar.Invalidate();
 }

@@ -13,11 +13,10 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
 #include "ravolt/base/BeginsSymbol.h"
-#include "ravolt/base/ExprLink.h"
 #include "ravolt/base/IntervalText.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
-#include "ravolt/base/WindowKinds.h"
+#include "ravolt/base/QView.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/MainFrame.h"
@@ -184,10 +183,9 @@ void ExpressionBar::Apply() {
     std::string text;
     if (RefusesInterval(std::exchange(m_intervalFromComma, false)) || !GetExpression(text, true, true)) return;
     text = Trim(Upper(text));
-    std::vector<HWND> views; // one may close others
-    for (const CView* view : GetAllViews())
-        if (!m_bToolbarToTopViewOnly || Frame().IsTopView(view)) views.push_back(view->m_hWnd);
-    for (const HWND view : views) ::SendMessage(view, WM_CHILDWINDOW_COMMAND, kChangeExpression, LPARAM(text.c_str()));
+    std::vector<CView*> views = GetAllViews();
+    if (m_bToolbarToTopViewOnly) std::erase_if(views, [](const CView* view) { return !Frame().IsTopView(view); });
+    TellViews(views, [&](CQView& view) { view.FollowExpression(text); });
     if (!m_windowsMayOpen)
         m_forFirstWindows = text;
     else if (views.empty() && Frame().IsReady())

@@ -3,6 +3,7 @@
 #include "ECommon/TimeZones.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Services.h"
+#include "ravolt/base/QView.h"
 #include "ravolt/base/SuiteTime.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -55,7 +56,10 @@ void LimitHotLists(CMainFrame& frame) {
     frame.PostMessage(WM_REFRESH_ALL_WINDOWS);
 }
 
-template <UINT message, WPARAM what> void TellViews(CMainFrame& frame) { frame.SendMessageToAllViews(message, what); }
+template <auto notice> void Tell(CMainFrame& frame) { TellViews(frame.ChildViews(), notice); }
+template <bool interestSymbol> void TellOptions(CMainFrame& frame) {
+    TellViews(frame.ChildViews(), [](CQView& view) { view.OnOptionSettingsChanged(interestSymbol); });
+}
 
 constexpr struct {
     PreferenceEffect effect;
@@ -63,17 +67,17 @@ constexpr struct {
 } kEffects[] = {
     {kSetCaches, [](CMainFrame&) { Prefs().HandOverCacheTimes(); }},
     {kRetitleFrame, [](CMainFrame& frame) { frame.UpdateTitle(); }},
-    {kRetitleWindows, TellViews<WM_VIEW_NOTICE, kTitleFormatChanged>},
+    {kRetitleWindows, Tell<&CQView::OnTitleFormatChanged>},
     {kTrimRecentSymbols, [](CMainFrame& frame) { frame.m_expression->TrimRecentSymbols(Prefs().m_nMRUMax); }},
     {kRefreshWindows, [](CMainFrame& frame) { frame.PostMessage(WM_REFRESH_ALL_WINDOWS); }},
     {kSetLeadingZeros, SetLeadingZeros},
     {kRelayoutCharts, [](CMainFrame& frame) { frame.SendMessage(WM_RELAYOUT_CHARTS); }},
-    {kSetRightMargin, TellViews<WM_VIEW_NOTICE, kRightMarginChanged>},
+    {kSetRightMargin, Tell<&CQView::OnRightMarginChanged>},
     {kSetWallpaper, [](CMainFrame& frame) { frame.m_wallpaper.Set(Prefs().m_bUseWallpaper, std::string(Prefs().m_strWallpaperPath)); }},
     {kRestaleDepth, RestaleDepth},
     {kSetTimeZone, SetTimeZone},
-    {kAskInterestRate, TellViews<WM_CHILDWINDOW_COMMAND, kInterestSymbolChanged>},
-    {kRepriceOptions, TellViews<WM_CHILDWINDOW_COMMAND, kOptionSettingsChanged>},
+    {kAskInterestRate, TellOptions<true>},
+    {kRepriceOptions, TellOptions<false>},
     {kCheckCleardown, CheckCleardown},
     {kLimitHotLists, LimitHotLists},
 };
@@ -104,7 +108,7 @@ PreferenceCommands::PreferenceCommands(CMainFrame& frame) : FramePart(frame) {
     for (const Opener& row : kMessages) BindMessage(row.id, [=](WPARAM, LPARAM) { return show(row.page); });
     BindMessage(WM_SHOW_OPTIONS_SHEET, [=](WPARAM page, LPARAM) { return show(page); });
     BindMessage(WM_RELAYOUT_CHARTS, [this](WPARAM, LPARAM) {
-        m_frame.SendMessageToAllViews(WM_VIEW_NOTICE, kChartDisplayChanged);
+        TellViews(m_frame.ChildViews(), &CQView::OnChartDisplayChanged);
         return TRUE;
     });
     OnMessage(WM_PREFERENCES_CHANGED, &PreferenceCommands::OnChanged);

@@ -1,10 +1,7 @@
 #include "ravolt/frame/WelcomeWindows.h"
 
 #include "platform/ui/include/MDIFrameWnd.h"
-#include "ravolt/base/LinkNotice.h"
 #include "ravolt/base/NamedUrls.h"
-#include "ravolt/base/WindowKinds.h"
-#include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/panes/Study.h"
@@ -59,9 +56,9 @@ bool OpenWelcomeWindows(CSize area) {
     if (!chart) return false;
     AddStudies(*chart);
     if (auto* sheet = dynamic_cast<EQuoteView*>(OpenAt(kQuoteWindow, nullptr, {left, 0, area.cx, middle}))) FillSheet(*sheet, symbol);
-    CView* depth = OpenAt(kMarketDepthWindow, symbol.c_str(), {left, middle, area.cx, area.cy});
-    for (CView* follower : {static_cast<CView*>(chart), depth})
-        if (follower) follower->SendMessage(WM_VIEW_NOTICE, kSetSymbolLink, kLinkAlways);
+    auto* depth = dynamic_cast<CQView*>(OpenAt(kMarketDepthWindow, symbol.c_str(), {left, middle, area.cx, area.cy}));
+    for (CQView* follower : {static_cast<CQView*>(chart), depth})
+        if (follower) follower->SetSymbolLink(kLinkAlways);
     static_cast<CMDIChildWnd*>(chart->GetParentFrame())->MDIActivate();
     return true;
 }

@@ -12,8 +12,8 @@
 #include "ravolt/base/DeferredSnapshots.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/base/QView.h"
 #include "ravolt/base/SymbolText.h"
-#include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -188,18 +188,15 @@ void Workspace::CloseAllChildren() {
 
 // ---- Writing
 
-static LRESULT Ask(CView& view, ChildWindowCommand what, StreamData* stream = nullptr) {
-    return view.SendMessage(WM_CHILDWINDOW_COMMAND, what, LPARAM(stream));
-}
-
 bool Workspace::Write(const std::string& path) {
     if (!ConfirmFileWritable(path)) return false;
     std::ignore = CopyFile(path, path + "-bak"); // a new workspace has nothing to back up, and no backup must stop the save
     StreamData stream;
     if (stream.Open(path, true)) {
-        std::vector<std::pair<CView*, int16_t>> views;
-        for (CView* view : Frame().ChildViews())
-            if (const auto kind = int16_t(Ask(*view, kReportKind))) views.emplace_back(view, kind);
+        std::vector<const CQView*> views;
+        TellViews(Frame().ChildViews(), [&](const CQView& view) {
+            if (view.GetKind() != kNoWindow) views.push_back(&view);
+        });
 
         const int head = stream.OpenBlock();
         stream.PutShort(int16_t(views.size()));
@@ -210,11 +207,11 @@ bool Workspace::Write(const std::string& path) {
         stream.CloseBlock(head);
 
         const int windows = stream.OpenBlock();
-        for (const auto& [view, kind] : views) {
+        for (const CQView* view : views) {
             WINDOWPLACEMENT placement;
             view->GetParentFrame()->GetWindowPlacement(placement);
             const int window = stream.OpenBlock();
-            stream.PutShort(kind);
+            stream.PutShort(view->GetKind());
             const auto bytes = std::bit_cast<PlacementBytes>(placement);
             stream.PutChar(bytes.data(), uint32_t(bytes.size()));
             stream.CloseBlock(window);
@@ -222,7 +219,7 @@ bool Workspace::Write(const std::string& path) {
         stream.CloseBlock(windows);
 
         const int states = stream.OpenBlock();
-        for (const auto& [view, kind] : views) Ask(*view, kSaveState, &stream);
+        for (const CQView* view : views) view->SaveState(stream);
         stream.CloseBlock(states);
     }
     if (!stream.Commit()) {
@@ -273,7 +270,7 @@ void Workspace::Restore(Stored& stored, const std::string& path) {
     std::vector<HWND> opened;
     struct Restored {
         HWND view;
-        ChildWindowCommand how;
+        bool replaced;
     };
     std::vector<Restored> views;
     for (const StoredWindow& window : stored.windows) {
@@ -283,7 +280,7 @@ void Workspace::Restore(Stored& stored, const std::string& path) {
             view = OpenWindow(kBrowserWindow);
             RecordProblem(Format(view ? "Child window type %d (replaced by browser)" : "Child window type %d", int(window.kind)));
         }
-        views.push_back({view ? view->m_hWnd : 0, replaced ? kSkipState : kLoadState});
+        views.push_back({view ? view->m_hWnd : 0, replaced});
         if (!view) continue;
         CFrameWnd* frame = view->GetParentFrame();
         opened.push_back(frame->m_hWnd);
@@ -300,7 +297,8 @@ void Workspace::Restore(Stored& stored, const std::string& path) {
             ::SendMessage(lost, WM_CLOSE);
             RecordProblem("A window that the file no longer holds");
         } else if (readable) {
-            ::SendMessage(restored.view, WM_CHILDWINDOW_COMMAND, restored.how, LPARAM(&stream));
+            if (auto* view = dynamic_cast<CQView*>(CWnd::FromWindowHandle(restored.view)))
+                restored.replaced ? void(view->SkipState(stream)) : view->RestoreState(stream);
             if (stream.IsCut() && m_mapWorkspaceProblems.empty()) RecordProblem("Damaged window");
             stream.ForgetCut(); // the next one may be whole
         }

@@ -6,7 +6,6 @@
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/Tip.h"
 #include "ravolt/base/FrameCalls.h"
-#include "ravolt/base/messages.h"
 #include "ravolt/options/OptionCommands.h"
 #include "ravolt/options/OptionView.h"
 #include "ravolt/quotes/FieldMenu.h"
@@ -27,11 +26,12 @@ void EOptionView::Broadcast() {
     const OptionRecord* chosen = CursorOption();
     if (!chosen) return;
     if (m_columns.editRecordOpRecType != OpRecType_Shared) Frame().BroadcastSymbol(chosen->GetExpr());
-    std::vector<std::pair<ChildWindowCommand, std::string>> notices;
+    std::vector<std::pair<SymbolLink, std::string>> options;
     for (const int side : {OpRecType_Call, OpRecType_Put})
         if (const OptionRecord* row = RowAt(CursorLine(), side); row && row->Side() == side)
-            notices.emplace_back(side == OpRecType_Call ? kFollowCall : kFollowPut, row->GetExpr());
-    for (const auto& [command, symbol] : notices) Frame().SendMessageToAllViews(WM_CHILDWINDOW_COMMAND, command, LPARAM(symbol.c_str()));
+            options.emplace_back(side == OpRecType_Call ? kLinkCalls : kLinkPuts, row->GetExpr());
+    for (const auto& option : options)
+        TellViews(Frame().ChildViews(), [&](CQView& view) { view.FollowOption(option.second, option.first); });
 }
 
 // ---- Keys

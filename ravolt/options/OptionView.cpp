@@ -40,10 +40,7 @@ EOptionView::EOptionView()
     layout.switches.leadingZeros = GetProfileIntById("Display", "LeadingZeros", 1) != 0;
     SetLayout(layout);
 
-    OnMessage(WM_INITIALIZE_VIEW, &EOptionView::OnDocumentReady);
-    OnMessage(WM_CHILDWINDOW_COMMAND, &EOptionView::OnWindowMessage);
-    OnMessage(WM_CAPTION_BUTTON, &EOptionView::OnCaptionButton);
-    for (const UINT message : {WM_VIEW_NOTICE, WM_QUOTE_PANE_CHANGED, WM_QUOTE_PANE_FONT}) {
+    for (const UINT message : {WM_QUOTE_PANE_CHANGED, WM_QUOTE_PANE_FONT}) {
         BindMessage(message, [this](WPARAM, LPARAM) {
             UpdateTitle();
             PlacePane();
@@ -64,8 +61,7 @@ static void Widen(CChildFrame& frame, int clientWidth) {
     if (width > client.cx) frame.SizeToClient(width, client.cy);
 }
 
-LRESULT EOptionView::OnDocumentReady(WPARAM what, LPARAM restoring) {
-    if (what != 1) return 0;
+bool EOptionView::Initialize(bool restoring) {
     if (GetDocument()) m_title = GetDocument()->GetTitle();
     auto* frame = dynamic_cast<CChildFrame*>(GetParentFrame());
     if (frame) {
@@ -80,7 +76,7 @@ LRESULT EOptionView::OnDocumentReady(WPARAM what, LPARAM restoring) {
     m_wasReady = Frame().IsReady();
     m_chain.CreateInterestRateSet();
     PlacePane();
-    if (restoring) return 1;
+    if (restoring) return true;
 
     const auto* document = dynamic_cast<EDocument*>(GetDocument());
     std::string symbol = document ? document->GetExpression() : "";
@@ -89,31 +85,19 @@ LRESULT EOptionView::OnDocumentReady(WPARAM what, LPARAM restoring) {
     if (frame) Widen(*frame, m_columns.UsedWidth() + GetSystemMetrics(SM_CXVSCROLL));
     if (symbol.empty()) Frame().GetToolbarExpression(symbol, true, false);
     ChangeUnderlying(symbol);
-    return 1;
+    return true;
 }
 
-LRESULT EOptionView::OnWindowMessage(WPARAM what, LPARAM lParam) {
-    auto* stream = reinterpret_cast<StreamData*>(lParam);
-    switch (what) {
-    case kReportKind: return kOptionMontageWindow;
-    case kChangeExpression: ChangeSymbol(reinterpret_cast<const char*>(lParam)); break;
-    case kSaveState: SaveState(*stream); break;
-    case kLoadState:
-        if (!LoadState(*stream)) Frame().RecordWorkspaceContentProblem("Damaged option montage");
-        break;
-    case kRefreshView: Repaint(); break;
-    case kInterestSymbolChanged: m_chain.CreateInterestRateSet(); [[fallthrough]];
-    case kOptionSettingsChanged: m_ticksToAnalytics = 0; break;
-    default: return 0;
-    }
-    return 1;
+bool EOptionView::OnOptionSettingsChanged(bool interestSymbol) {
+    if (interestSymbol) m_chain.CreateInterestRateSet();
+    m_ticksToAnalytics = 0;
+    return true;
 }
 
-LRESULT EOptionView::OnCaptionButton(WPARAM clicked, LPARAM button) {
-    if (clicked != 1 || !m_linkButton || button != LPARAM(m_linkButton)) return 0;
-    const int state = m_linkButton->GetState();
+void EOptionView::OnCaptionButton(CaptionBarControl& button) {
+    if (&button != m_linkButton) return;
+    const int state = button.GetState();
     m_link.m_nSymbolLink = int16_t(state <= kLinkAlways ? state : kLinkNever);
-    return 1;
 }
 
 void EOptionView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
@@ -123,7 +107,7 @@ void EOptionView::OnActivateView(BOOL activate, CView* active, CView* inactive) 
     if (const std::string symbol = m_pane->GetExpr(); !symbol.empty())
         Frame().ShowExpressionInToolbar(symbol);
     else if (std::string typed; !Frame().IsReadingWorkspace() && Frame().GetToolbarExpression(typed, false, false))
-        ChangeSymbol(typed.c_str());
+        ChangeSymbol(typed);
     Frame().EnableToolbarSymbol(true);
 }
 
@@ -133,10 +117,10 @@ BOOL EOptionView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
 
 // ---- The underlying
 
-void EOptionView::ChangeSymbol(const char* text) {
+void EOptionView::ChangeSymbol(const std::string& text) {
     // An interval alone is meant for the charts.
-    if (!text || Trim(SymbolPart(text)).empty() || !m_link.Wants(false, false, Frame().IsTopView(this)).symbol) return;
-    const MapSymbol_FindTagOrChain map(text, Prefs().SymbolMapping());
+    if (Trim(SymbolPart(text)).empty() || !m_link.Wants(false, false, Frame().IsTopView(this)).symbol) return;
+    const MapSymbol_FindTagOrChain map(text.c_str(), Prefs().SymbolMapping());
     ChangeUnderlying(map ? map.getOutFront() : text);
 }
 

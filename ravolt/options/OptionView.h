@@ -26,8 +26,16 @@ public:
 
     OptionLayout GetLayout() const;
     void SetLayout(const OptionLayout& layout);
-    void SaveState(StreamData& stream) const;
-    [[nodiscard]] bool LoadState(StreamData& stream);
+    void SaveState(StreamData& stream) const override;
+    [[nodiscard]] bool LoadState(StreamData& stream) override;
+
+    ChildWindowKind GetKind() const override { return kOptionMontageWindow; }
+    bool Initialize(bool restoring) override;
+    bool FollowExpression(const std::string& expression) override { return ChangeSymbol(expression), true; }
+    void OnCaptionButton(CaptionBarControl& button) override;
+    bool RefreshView() override { return Repaint(), true; }
+    bool OnTitleFormatChanged() override { return UpdateTitle(), true; }
+    bool OnOptionSettingsChanged(bool interestSymbol) override;
 
     // These tell the user when they fail.
     void ImportContentFile(const std::string& path);
@@ -46,10 +54,7 @@ private:
     enum Timer : UINT { kSecondTimer = 1, kSortTimer = 3, kRequestTimer = 4, kWorkTimer = 990, kUpdateTimer = 777 };
 
     // OptionView.cpp: life, live quotes and cells
-    LRESULT OnDocumentReady(WPARAM what, LPARAM restoring);
-    LRESULT OnWindowMessage(WPARAM what, LPARAM lParam);
-    LRESULT OnCaptionButton(WPARAM clicked, LPARAM button);
-    void ChangeSymbol(const char* text);
+    void ChangeSymbol(const std::string& text);
     void RequestChain();
     void UpdateTitle();
     std::unique_ptr<CSingleQuotePane> MakePane();

@@ -7,7 +7,6 @@
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/SymbolListFile.h"
 #include "ravolt/base/WindowKinds.h"
-#include "ravolt/base/messages.h"
 #include "ravolt/export/ImageExport.h"
 #include "ravolt/grid/ColorRows.h"
 #include "ravolt/sheet/HotListDialogs.h"
@@ -50,8 +49,6 @@ struct CDlgHotListColor : CDialog {
 CHotListView::CHotListView() : GridView(m_strip, {.movableColumns = false, .helpContext = kHelpContext}) {
     SetGridFont(LastFont());
     LayOutColumns();
-    OnMessage(WM_INITIALIZE_VIEW, &CHotListView::OnInitializeView);
-    OnMessage(WM_CHILDWINDOW_COMMAND, &CHotListView::OnChildWindowCommand);
     OnCommand(ID_COLORS, &CHotListView::OnColors);
     OnCommand(ID_SHOW_SYMBOLS, &CHotListView::ToggleSymbols);
     OnCommand(ID_EXPORT_SYMBOLS, &CHotListView::OnExportSymbols);
@@ -68,13 +65,12 @@ CHotListView::CHotListView() : GridView(m_strip, {.movableColumns = false, .help
     BindUpdate(ID_EXPORT_SYMBOLS, ID_EXPORT_SYMBOLS, [this](CCmdUI& ui) { ui.Enable(LineCount() > 0); });
 }
 
-LRESULT CHotListView::OnInitializeView(WPARAM what, LPARAM restoring) {
-    if (what != 1) return 0;
+bool CHotListView::Initialize(bool restoring) {
     m_isNew = !restoring;
     OpenLists();
-    if (m_isNew && !ChooseHotList()) return 0;
+    if (m_isNew && !ChooseHotList()) return false;
     SetTimer(kSecondTimer, kSecondMs, [this] { OnSecond(); });
-    return 1;
+    return true;
 }
 
 void CHotListView::OnInitialUpdate() {
@@ -85,21 +81,10 @@ void CHotListView::OnInitialUpdate() {
     frame->SetWindowPos(nullptr, 0, 0, std::max(size.cx / 3, kNarrowestNewFrame), size.cy, SWP_NOMOVE | SWP_NOZORDER);
 }
 
-LRESULT CHotListView::OnChildWindowCommand(WPARAM what, LPARAM lParam) {
-    auto* stream = reinterpret_cast<StreamData*>(lParam);
-    switch (what) {
-    case kReportKind: return kHotListWindow;
-    case kSaveState: SaveState(*stream); break;
-    case kLoadState:
-        if (!LoadState(*stream)) Frame().RecordWorkspaceContentProblem("Damaged hot list");
-        break;
-    case kRefreshView:
-        UpdateTitle();
-        Repaint();
-        break;
-    default: return 0;
-    }
-    return 1;
+bool CHotListView::RefreshView() {
+    UpdateTitle();
+    Repaint();
+    return true;
 }
 
 void CHotListView::OnActivateView(BOOL activate, CView* active, CView* inactive) {

@@ -12,8 +12,11 @@ public:
     void LoadHotList(const std::string& name);
     const std::string& GetListName() const { return m_name; }
     bool ExportSymbols(const std::string& path) const; // tells the user when it fails
-    void SaveState(StreamData& stream) const;
-    [[nodiscard]] bool LoadState(StreamData& stream);
+    void SaveState(StreamData& stream) const override;
+    [[nodiscard]] bool LoadState(StreamData& stream) override;
+    ChildWindowKind GetKind() const override { return kHotListWindow; }
+    bool Initialize(bool restoring) override;
+    bool RefreshView() override;
 
     int LineCount() const override { return m_list.Count(); }
     std::string ColumnTitle(int column) const override;
@@ -24,8 +27,6 @@ public:
 private:
     enum Column { kSymbolColumn, kValueColumn, kRankColumn, kColumnCount };
 
-    LRESULT OnInitializeView(WPARAM what, LPARAM restoring);
-    LRESULT OnChildWindowCommand(WPARAM what, LPARAM lParam);
     void OpenLists();
     void OnTopListChanged();
     void OnSecond();

@@ -47,16 +47,11 @@ EQuoteView::EQuoteView()
     layout.colors = GridColors::Factory();
     layout.switches.leadingZeros = Prefs().m_bLeadingZeros != 0;
     SetLayout(layout);
-    OnMessage(WM_INITIALIZE_VIEW, &EQuoteView::OnInitializeView);
-    OnMessage(WM_CHILDWINDOW_COMMAND, &EQuoteView::OnChildWindowCommand);
-    OnMessage(WM_VIEW_NOTICE, &EQuoteView::OnViewNotice);
     OnMessage(WM_EXTENDED_CURSOR_TIME, &EQuoteView::OnCursorTime);
-    BindMessage(WM_CAPTION_BUTTON, [](WPARAM, LPARAM) { return 1; }); // a sheet has no link buttons
     BindCommands();
 }
 
-LRESULT EQuoteView::OnInitializeView(WPARAM what, LPARAM) {
-    if (what != 1) return 0;
+bool EQuoteView::Initialize(bool) {
     LoadDefaultLayout(); // there need not be one
     if (GetDocument()) m_title = GetDocument()->GetTitle();
     if (const auto* document = dynamic_cast<EDocument*>(GetDocument()); document && !document->GetExpression().empty()) {
@@ -66,7 +61,7 @@ LRESULT EQuoteView::OnInitializeView(WPARAM what, LPARAM) {
     }
     SetTimer(kSecondTimer, kSecondMs, [this] { OnSecond(); });
     SetTimer(kSortTimer, kSortMs, [this] { OnSortTick(); });
-    return 1;
+    return true;
 }
 
 // They are this sheet's alone: the next new one begins as it would have.
@@ -84,33 +79,15 @@ void EQuoteView::ShowChainColumns() {
     LastLayout() = last;
 }
 
-LRESULT EQuoteView::OnChildWindowCommand(WPARAM what, LPARAM lParam) {
-    auto* stream = reinterpret_cast<StreamData*>(lParam);
-    switch (what) {
-    case kReportKind: return kQuoteWindow;
-    case kChangeExpression: break; // a sheet leads, and follows no other window
-    case kSaveState: SaveState(*stream); break;
-    case kLoadState:
-        if (!LoadState(*stream)) Frame().RecordWorkspaceContentProblem("Damaged quote sheet");
-        break;
-    case kRefreshView:
-        m_hotList.Reread();
-        Repaint();
-        break;
-    default: return 0;
-    }
-    return 1;
+bool EQuoteView::RefreshView() {
+    m_hotList.Reread();
+    Repaint();
+    return true;
 }
 
-LRESULT EQuoteView::OnViewNotice(WPARAM what, LPARAM text) {
-    if (what == kTitleFormatChanged) return 1; // the title is the user's own
-    if (!text || !GetDocument()) return 0;
-    switch (what) {
-    case kSetSheetCaption: GetDocument()->SetTitle(reinterpret_cast<const char*>(text)); break;
-    case kGetSheetCaption: *reinterpret_cast<std::string*>(text) = GetDocument()->GetTitle(); break;
-    default: return 0;
-    }
-    return 1;
+bool EQuoteView::SetCaption(const std::string& text) {
+    if (GetDocument()) GetDocument()->SetTitle(text);
+    return true;
 }
 
 LRESULT EQuoteView::OnCursorTime(WPARAM, LPARAM time) {

@@ -10,8 +10,6 @@
 
 class EQuoteView : public GridView {
 public:
-    // With WM_VIEW_NOTICE. lParam is a const char* to set, a std::string* to get.
-    enum Notice : WPARAM { kSetSheetCaption = 0, kGetSheetCaption = 2 };
     static constexpr char kWaitingNotice[] = "Waiting\x85", kExpiredNotice[] = "Expired";
 
     EQuoteView();
@@ -31,8 +29,15 @@ public:
     SheetLayout GetLayout() const;
     void SetLayout(const SheetLayout& layout);
     SheetState GetState() const;
-    void SaveState(StreamData& stream) const;
-    [[nodiscard]] bool LoadState(StreamData& stream);
+    void SaveState(StreamData& stream) const override;
+    [[nodiscard]] bool LoadState(StreamData& stream) override;
+
+    ChildWindowKind GetKind() const override { return kQuoteWindow; }
+    bool Initialize(bool restoring) override;
+    bool FollowExpression(const std::string&) override { return true; } // a sheet leads, and follows no other window
+    bool RefreshView() override;
+    bool OnTitleFormatChanged() override { return true; } // the title is the user's own
+    bool SetCaption(const std::string& text) override;
 
     // These tell the user when they fail.
     void ImportQuoteFile(const std::string& path);
@@ -67,9 +72,6 @@ private:
     };
 
     // QuoteView.cpp: life, live quotes and cells
-    LRESULT OnInitializeView(WPARAM what, LPARAM restoring);
-    LRESULT OnChildWindowCommand(WPARAM what, LPARAM lParam);
-    LRESULT OnViewNotice(WPARAM what, LPARAM lParam);
     LRESULT OnCursorTime(WPARAM, LPARAM time);
     void ShowChainColumns();
     void UpdateWindowTitle();

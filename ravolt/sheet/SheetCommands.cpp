@@ -7,7 +7,6 @@
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/FrameCalls.h"
-#include "ravolt/base/messages.h"
 #include "ravolt/export/ExportFileDialog.h"
 #include "ravolt/export/ImageExport.h"
 #include "ravolt/quotes/PositionDialog.h"
@@ -158,7 +157,7 @@ void EQuoteView::EditRowColors() {
 }
 
 void EQuoteView::ReportSymbol(bool all) {
-    if (all) Frame().SendMessageToAllViews(WM_CHILDWINDOW_COMMAND, kRefreshView);
+    if (all) TellViews(Frame().ChildViews(), &CQView::RefreshView);
     if (const ServerKey key = CurrentQuote()->GetSet()->GetEaServerSymbol())
         pArkwellClient->SetParam(all ? Param::ReportAll : Param::ReportSymbol, uintptr_t(key));
 }

@@ -7,7 +7,6 @@
 #include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
-#include "ravolt/base/messages.h"
 #include "ravolt/quotes/FieldMenu.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/sheet/SheetCommands.h"
@@ -200,7 +199,7 @@ void EQuoteView::OnLineDoubleClick(int line, int column) {
     m_clickedColumn = column;
     if (IsCommentField(field) && row->Kind() != QuoteRowKind::Divider) return BeginCommentEdit(column);
     // A divider such as "# PAIR IBM 1 XYZ 2" fills the windows that show the legs of a pair, or their ratio.
-    if (!row->IsQuote()) return Frame().SendMessageToAllViews(WM_PAIR_REQUEST, WPARAM(m_rows.Label(line).c_str()));
+    if (!row->IsQuote()) return TellViews(Frame().ChildViews(), [request = m_rows.Label(line)](CQView& view) { view.FollowPair(request); });
     if (column == 0) return BeginCellEdit();
     const bool alertAtPrice = (field == Field::Basis || field == Field::Stop) && IsKeyPressed(VK_SHIFT);
     if (IsPositionField(field) && !alertAtPrice) return EditPosition(field);

@@ -68,15 +68,10 @@ CSingleQuoteView::CSingleQuoteView() {
     m_pane.m_bNotifyOwner = true;
     m_pane.m_bAbbreviations = false;
     m_pane.ResizeGrid(kColumns, kRows);
-    OnMessage(WM_INITIALIZE_VIEW, &CSingleQuoteView::OnInitialize);
-    OnMessage(WM_CHILDWINDOW_COMMAND, &CSingleQuoteView::OnWindowRequest);
-    OnMessage(WM_CAPTION_BUTTON, &CSingleQuoteView::OnCaptionButton);
-    for (const UINT message : {WM_VIEW_NOTICE, WM_QUOTE_PANE_CHANGED}) {
-        BindMessage(message, [this](WPARAM, LPARAM) {
-            UpdateCaption();
-            return 1;
-        });
-    }
+    BindMessage(WM_QUOTE_PANE_CHANGED, [this](WPARAM, LPARAM) {
+        UpdateCaption();
+        return 1;
+    });
     BindCommands();
 }
 
@@ -111,8 +106,7 @@ int CSingleQuoteView::OnCreate(CREATESTRUCT& create) {
     return 0;
 }
 
-LRESULT CSingleQuoteView::OnInitialize(WPARAM wanted, LPARAM restoring) {
-    if (wanted != 1) return 0;
+bool CSingleQuoteView::Initialize(bool restoring) {
     if (auto* frame = dynamic_cast<CChildFrame*>(GetParentFrame())) {
         auto button = std::make_unique<CCBNState>(LinkButton::Symbol);
         m_linkButton = button.get();
@@ -121,14 +115,14 @@ LRESULT CSingleQuoteView::OnInitialize(WPARAM wanted, LPARAM restoring) {
     }
     m_pane.SetRect(GetClientRect());
     SetTimer(kTimerFlashes, kFlashPeriodMs, [this] { m_pane.ExpireFlashes(); });
-    if (restoring) return 1;
+    if (restoring) return true;
 
     if (!m_pane.LoadDefaultLayout()) FillDefaultGrid();
     const auto* document = dynamic_cast<EDocument*>(GetDocument());
     std::string expression = document ? document->GetExpression() : "";
     if (expression.empty()) Frame().GetToolbarExpression(expression, false, false);
     if (!expression.empty()) ChangeSymbol(MappedSymbol(expression));
-    return 1;
+    return true;
 }
 
 void CSingleQuoteView::FillDefaultGrid() {
@@ -156,9 +150,9 @@ void CSingleQuoteView::ChangeSymbol(const std::string& text) {
     Frame().MarkWorkspaceDirty();
 }
 
-void CSingleQuoteView::FollowSymbol(const char* text, bool linked) {
+void CSingleQuoteView::FollowSymbol(const std::string& text, bool linked) {
     // An interval alone is meant for the charts.
-    if (!text || Trim(SymbolPart(text)).empty()) return;
+    if (Trim(SymbolPart(text)).empty()) return;
     const bool isTop = Frame().IsTopView(this);
     if (!m_link.Wants(false, linked, isTop).symbol) return;
     const bool known = m_pane.GetSet() && m_pane.GetSet()->GetSymbolStatus() == kKnown;
@@ -173,26 +167,14 @@ void CSingleQuoteView::UpdateCaption() {
         GetDocument()->SetTitle(Frame().FormatChildWindowTitle(m_pane.GetTitle(), expression, "", ""));
 }
 
-LRESULT CSingleQuoteView::OnWindowRequest(WPARAM code, LPARAM lParam) {
-    const auto* text = reinterpret_cast<const char*>(lParam);
-    switch (code) {
-    case kReportKind: return kSingleQuoteWindow;
-    case kChangeExpression: FollowSymbol(text, false); break;
-    case kFollowCall:
-    case kFollowPut:
-        if (m_link.m_nSymbolLink == (code == kFollowCall ? kLinkCalls : kLinkPuts)) FollowSymbol(text, true);
-        break;
-    case kLoadState: LoadState(*reinterpret_cast<StreamData*>(lParam)); break;
-    case kSaveState: SaveState(*reinterpret_cast<StreamData*>(lParam)); break;
-    default: return 0;
-    }
-    return 1;
+bool CSingleQuoteView::FollowOption(const std::string& symbol, SymbolLink side) {
+    if (m_link.m_nSymbolLink != side) return false;
+    FollowSymbol(symbol, true);
+    return true;
 }
 
-LRESULT CSingleQuoteView::OnCaptionButton(WPARAM clicked, LPARAM button) {
-    if (clicked != 1 || !m_linkButton || button != LPARAM(m_linkButton)) return 0;
-    m_link.m_nSymbolLink = int16_t(m_linkButton->GetState());
-    return 1;
+void CSingleQuoteView::OnCaptionButton(CaptionBarControl& button) {
+    if (&button == m_linkButton) m_link.m_nSymbolLink = int16_t(button.GetState());
 }
 
 void CSingleQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
@@ -268,7 +250,7 @@ void CSingleQuoteView::SaveState(StreamData& stream) const {
     m_pane.Save(stream, false);
 }
 
-void CSingleQuoteView::LoadState(StreamData& stream) {
+bool CSingleQuoteView::LoadState(StreamData& stream) {
     {
         const StreamBlock link(stream);
         m_link.m_nSymbolLink = stream.GetShort(kLinkWhenActive);
@@ -278,10 +260,11 @@ void CSingleQuoteView::LoadState(StreamData& stream) {
         m_link.m_nSymbolLink = int16_t(m_linkButton->GetState()); // a mode that the button knows
     }
     const StreamBlock state(stream);
-    if (stream.GetShort() < kVersion) return;
+    if (stream.GetShort() < kVersion) return true;
     char expression[kLongestExpression + 1] = "";
     if (stream.GetLong() > 0) stream.GetChar(expression, kLongestExpression);
     if (!m_pane.Load(stream, false)) FillDefaultGrid();
     ChangeSymbol(expression);
     if (*expression && m_link.m_nSymbolLink != kLinkNever) Frame().ShowExpressionInToolbar(expression);
+    return true;
 }

@@ -14,8 +14,15 @@ public:
 
     void ChangeSymbol(const std::string& text); // an interval behind it is dropped
     CSingleQuotePane& Pane() { return m_pane; }
-    void SaveState(StreamData& stream) const;
-    void LoadState(StreamData& stream);
+
+    ChildWindowKind GetKind() const override { return kSingleQuoteWindow; }
+    bool Initialize(bool restoring) override;
+    bool FollowExpression(const std::string& expression) override { return FollowSymbol(expression, false), true; }
+    bool FollowOption(const std::string& symbol, SymbolLink side) override;
+    void OnCaptionButton(CaptionBarControl& button) override;
+    bool OnTitleFormatChanged() override { return UpdateCaption(), true; }
+    void SaveState(StreamData& stream) const override;
+    bool LoadState(StreamData& stream) override;
 
     void OnDraw(CDC& dc) override { m_pane.Draw(dc); }
     void OnPrint(CDC& dc, CPrintInfo& info) override;
@@ -40,11 +47,8 @@ private:
     void InvalidateArea(const CRect& client) override;
 
     void BindCommands();
-    LRESULT OnInitialize(WPARAM wanted, LPARAM restoring);
-    LRESULT OnWindowRequest(WPARAM code, LPARAM lParam);
-    LRESULT OnCaptionButton(WPARAM clicked, LPARAM button);
     void FillDefaultGrid();
-    void FollowSymbol(const char* text, bool linked);
+    void FollowSymbol(const std::string& text, bool linked);
     void UpdateCaption();
 
     CSingleQuotePane m_pane{*this};

@@ -52,27 +52,14 @@ EBASView::EBASView(ChildWindowKind kind)
 EBASView::~EBASView() { RequestSnapshot(""); }
 
 void EBASView::BindMessages() {
-    OnMessage(WM_INITIALIZE_VIEW, &EBASView::OnInitialize);
-    OnMessage(WM_CHILDWINDOW_COMMAND, &EBASView::OnWindowRequest);
-    OnMessage(WM_CAPTION_BUTTON, &EBASView::OnCaptionButton);
     OnMessage(WM_EXTENDED_CURSOR_TIME, &EBASView::OnCursorTime);
-    BindMessage(WM_VIEW_NOTICE, [this](WPARAM notice, LPARAM) {
-        if (notice == kTitleFormatChanged) UpdateTitle();
-        return notice == kTitleFormatChanged;
-    });
     BindMessage(WM_VIEW_COMMAND, [this](WPARAM command, LPARAM) {
         if (command == kScrollToNewest) ReturnToLiveEnd();
         return command == kScrollToNewest;
     });
-    BindMessage(WM_PAIR_REQUEST, [this](WPARAM text, LPARAM) {
-        if (std::string leg; text && BuildPairExpression(leg, reinterpret_cast<const char*>(text), m_tracking.pairLeg))
-            SetExpression(leg, true, false);
-        return 0;
-    });
 }
 
-LRESULT EBASView::OnInitialize(WPARAM wanted, LPARAM restoring) {
-    if (wanted != 1) return 0;
+bool EBASView::Initialize(bool restoring) {
     if (auto* frame = dynamic_cast<CChildFrame*>(GetParentFrame())) {
         const auto add = [frame](std::unique_ptr<CaptionBarControl> button, int mode) {
             button->SetState(mode);
@@ -85,44 +72,34 @@ LRESULT EBASView::OnInitialize(WPARAM wanted, LPARAM restoring) {
     }
     LoadDefaultLook();
     FitRows();
-    if (restoring) return 1;
+    if (restoring) return true;
 
     const auto* document = dynamic_cast<EDocument*>(GetDocument());
     std::string expression = document ? document->GetExpression() : "";
     if (expression.empty()) Frame().GetToolbarExpression(expression, false, !IsTape());
     SetExpression(expression, true, false);
-    return 1;
+    return true;
 }
 
-LRESULT EBASView::OnWindowRequest(WPARAM code, LPARAM lParam) {
-    const auto* text = reinterpret_cast<const char*>(lParam);
-    auto* stream = reinterpret_cast<StreamData*>(lParam);
-    switch (code) {
-    case kReportKind: return IsTape() ? kTimeAndSalesWindow : kBarDataWindow;
-    case kChangeExpression: SetExpression(text, false, false); break;
-    case kFollowCall:
-    case kFollowPut:
-        if (m_link.m_nSymbolLink != (code == kFollowCall ? kLinkCalls : kLinkPuts)) return 0;
-        SetExpression(text, false, true);
-        break;
-    case kLoadState:
-        if (!LoadState(*stream)) Frame().RecordWorkspaceContentProblem(IsTape() ? "Damaged time and sales" : "Damaged tabular bars");
-        break;
-    case kSaveState: SaveState(*stream); break;
-    case kRefreshView:
-        ShowRecords();
-        Repaint();
-        break;
-    default: return 0;
-    }
-    return 1;
+bool EBASView::FollowOption(const std::string& symbol, SymbolLink side) {
+    if (m_link.m_nSymbolLink != side) return false;
+    SetExpression(symbol, false, true);
+    return true;
 }
 
-LRESULT EBASView::OnCaptionButton(WPARAM clicked, LPARAM button) {
-    if (clicked != 1 || !button) return 1;
-    if (button == LPARAM(m_symbolButton)) m_link.m_nSymbolLink = int16_t(m_symbolButton->GetState());
-    if (button == LPARAM(m_intervalButton)) m_link.m_nIntervalLink = int16_t(m_intervalButton->GetState());
-    return 1;
+void EBASView::FollowPair(const std::string& request) {
+    if (std::string leg; BuildPairExpression(leg, request, m_tracking.pairLeg)) SetExpression(leg, true, false);
+}
+
+bool EBASView::RefreshView() {
+    ShowRecords();
+    Repaint();
+    return true;
+}
+
+void EBASView::OnCaptionButton(CaptionBarControl& button) {
+    if (&button == m_symbolButton) m_link.m_nSymbolLink = int16_t(button.GetState());
+    if (&button == m_intervalButton) m_link.m_nIntervalLink = int16_t(button.GetState());
 }
 
 // ---- Records come

@@ -30,8 +30,17 @@ public:
 
     TableLayout GetLayout() const;
     void SetLayout(const TableLayout& layout); // all but its expression
-    void SaveState(StreamData& stream) const;
-    [[nodiscard]] bool LoadState(StreamData& stream);
+    void SaveState(StreamData& stream) const override;
+    [[nodiscard]] bool LoadState(StreamData& stream) override;
+
+    ChildWindowKind GetKind() const override { return IsTape() ? kTimeAndSalesWindow : kBarDataWindow; }
+    bool Initialize(bool restoring) override;
+    bool FollowExpression(const std::string& expression) override { return SetExpression(expression, false, false), true; }
+    bool FollowOption(const std::string& symbol, SymbolLink side) override;
+    void FollowPair(const std::string& request) override;
+    void OnCaptionButton(CaptionBarControl& button) override;
+    bool RefreshView() override;
+    bool OnTitleFormatChanged() override { return UpdateTitle(), true; }
 
     int LineCount() const override { return VisibleLines(); }
     std::string ColumnTitle(int column) const override;
@@ -56,9 +65,6 @@ private:
     // BASView.cpp
     bool IsTape() const { return m_mode == TableMode::TimeAndSales; }
     void BindMessages();
-    LRESULT OnInitialize(WPARAM wanted, LPARAM restoring);
-    LRESULT OnWindowRequest(WPARAM code, LPARAM lParam);
-    LRESULT OnCaptionButton(WPARAM clicked, LPARAM button);
     void OnRecordsChanged();
     void ShowRecords();
     void FitRows();

@@ -14,23 +14,14 @@
 
 class ListeningView : public CQView {
 public:
-    ListeningView() { OnMessage(WM_CHILDWINDOW_COMMAND, &ListeningView::OnWindowCommand); }
+    ChildWindowKind GetKind() const override { return kChartWindow; }
+    bool FollowExpression(const std::string& text) override { return expression = text, true; }
+    void SaveState(StreamData& stream) const override { stream.PutString(expression); }
+    bool LoadState(StreamData& stream) override { return expression = stream.GetString(), true; }
     void OnDraw(CDC&) override {}
     BOOL OnHelpInfo(HELPINFO&) override { return ++helpCalls; }
     std::string expression; // what it was told to show, and its state in workspaces
     int helpCalls = 0;
-
-private:
-    LRESULT OnWindowCommand(WPARAM what, LPARAM lParam) {
-        auto* stream = reinterpret_cast<StreamData*>(lParam);
-        switch (what) {
-        case kReportKind: return kChartWindow;
-        case kChangeExpression: expression = reinterpret_cast<const char*>(lParam); break;
-        case kSaveState: stream->PutString(expression); break;
-        case kLoadState: expression = stream->GetString(); break;
-        }
-        return 1;
-    }
 };
 
 class QuietFrame {

@@ -107,10 +107,7 @@ TEST(ChildFrame, ButtonsInItsCaptionTellTheView) {
     QuietFrame quiet;
     class ClickedView : public ListeningView {
     public:
-        ClickedView() {
-            BindMessage(WM_CAPTION_BUTTON,
-                        [this](WPARAM, LPARAM button) { return clicked = reinterpret_cast<CaptionBarControl*>(button), 0; });
-        }
+        void OnCaptionButton(CaptionBarControl& button) override { clicked = &button; }
         CaptionBarControl* clicked = nullptr;
     };
     quiet.app.RegisterWindowKind({kChartWindow, kChartResource, MakeDoc<CDocument>(), MakeView<ClickedView>()});

@@ -23,13 +23,7 @@ namespace {
 constexpr DWORD kPatience = 60000;
 
 struct Follower : CQView {
-    Follower() {
-        BindMessage(WM_CHILDWINDOW_COMMAND, [this](WPARAM what, LPARAM text) {
-            if (what == kFollowCall || what == kFollowPut) (what == kFollowCall ? call : put) = reinterpret_cast<const char*>(text);
-            return 1;
-        });
-        BindMessage(WM_INITIALIZE_VIEW, [](WPARAM, LPARAM) { return 1; });
-    }
+    bool FollowOption(const std::string& symbol, SymbolLink side) override { return (side == kLinkCalls ? call : put) = symbol, true; }
     void OnDraw(CDC&) override {}
     std::string call, put;
 };

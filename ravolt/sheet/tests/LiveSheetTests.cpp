@@ -131,22 +131,23 @@ TEST_F(LiveSheet, AnExportSumsThePricesThatItShows) {
 }
 
 TEST_F(LiveSheet, ADoubleClickOnADividerSendsItsPairToAllWindows) {
-    Load(*sheet, {"# PAIR IBM 1 XYZ 2"});
-    std::string ratio;
-    struct Listener : EQuoteView {
-        using EQuoteView::BindMessage;
+    struct Listener : CQView {
+        void OnDraw(CDC&) override {}
+        void FollowPair(const std::string& request) override { BuildPairExpression(ratio, request, 3); }
+        std::string ratio;
     };
-    (sheet->*&Listener::BindMessage)(
-        WM_PAIR_REQUEST, [&](WPARAM text, LPARAM) { return BuildPairExpression(ratio, reinterpret_cast<const char*>(text), 3); });
+    CDocTemplate listeners{kQuoteResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<Listener>()};
+    const auto& listener = dynamic_cast<Listener&>(*listeners.OpenDocumentFile(nullptr)->Views()[0]);
+    Load(*sheet, {"# PAIR IBM 1 XYZ 2"});
     const CPoint point = sheet->CellRect(0, 2).CenterPoint();
     sheet->SendMessage(WM_LBUTTONDBLCLK, 0, MAKELONG(point.x, point.y));
-    EXPECT_EQ(ratio, "((IBM * 1) / (XYZ * 2)),");
+    EXPECT_EQ(listener.ratio, "((IBM * 1) / (XYZ * 2)),");
 }
 
 TEST_F(LiveSheet, OthersSetAndReadItsCaption) {
     std::string caption;
-    EXPECT_TRUE(sheet->SendMessage(WM_VIEW_NOTICE, EQuoteView::kSetSheetCaption, LPARAM("Banks")));
-    EXPECT_TRUE(sheet->SendMessage(WM_VIEW_NOTICE, EQuoteView::kGetSheetCaption, LPARAM(&caption)));
+    EXPECT_TRUE(sheet->SendMessage(WM_VIEW_NOTICE, kSetCaption, LPARAM("Banks")));
+    EXPECT_TRUE(sheet->SendMessage(WM_VIEW_NOTICE, kGetCaption, LPARAM(&caption)));
     EXPECT_EQ(caption, "Banks");
     EXPECT_EQ(sheet->GetParentFrame()->GetWindowText(), "Banks");
 }
