@@ -129,7 +129,8 @@ public:
     LinearTransform MapOf(const StudyCurve&) const override { return CurrentMap(); }
     bool KeepsDecimals() const override {
         const std::string& text = Settings().As<Expression>().text;
-        return text.find(kChartSymbol) == std::string::npos && !IsFormula(text.c_str()) && !IsShareSymbol(text);
+        if (text.find(kChartSymbol) == std::string::npos) return !IsShareSymbol(text);
+        return text.find('/') != std::string::npos; // a ratio has no cents
     }
     std::optional<ValueRange> Range(const ScaleInfo& scale) const override {
         return FindMap() ? StudyInstance::Range(scale) : std::nullopt;

@@ -285,6 +285,17 @@ TEST_F(Curves, CursorLinesOfOverlaysKnowTheirInstances) {
     EXPECT_EQ(studies.SelectedInstance(overlays), 1);
 }
 
+TEST_F(Curves, OverlayOfARatioKeepsTheDecimalsThatAShareDrops) {
+    PaneStudies& studies = chart.Price().Studies();
+    for (const auto& [text, keeps] :
+         {std::pair("MSFT", false), {"{0} * 0.95", false}, {"MSFT / IBM", true}, {"{0} / $SPX", true}, {"EUR A0-FX - 1.8", true}}) {
+        studies.AddStudyFromText(kOverlayExpressionStudy, text);
+        std::vector<CursorLabel> labels;
+        studies.FindStudy(kOverlayExpressionStudy)->AddCursorLabels(0, labels);
+        EXPECT_EQ(labels.back().m_bKeepsDecimals, keeps) << text;
+    }
+}
+
 TEST_F(Curves, DoubleClickedOverlayShowsItsExpressionWithTheChartsSymbol) {
     struct Toolbar : FrameCalls {
         Toolbar() { SetFrame(this); }
