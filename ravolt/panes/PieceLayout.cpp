@@ -101,7 +101,7 @@ void PieceLayout::AddLevelLabel(double end) {
         cut = left < edge && right >= edge - 1 && (!place || place->right > edge);
     }
     if (cut) place = FreePlace({{edge - size.cx, wanted.y}, size}, kLeft, 0);
-    constexpr int kMostInARow = 3; // farther to the left it would not seem to belong to its level
+    constexpr int kMostInARow = 2; // farther to the left it would not seem to belong to its level
     if (!place || (cut && place->left < edge - kMostInARow * size.cx)) return;
     CRect box = *place;
     if (!cut) {

@@ -135,6 +135,15 @@ TEST_F(Drawings, ARetracementToTheNewestBarHasWholeLabels) {
     }
 }
 
+TEST_F(Drawings, LabelsOfCloseLevelsAtTheNewestBarStayNearThem) {
+    const int edge = Axes().Rect().right;
+    const CPoint points[] = {{edge - 40, 300}, {edge - 12, 270}};
+    Place(ID_TOOL_RETRACEMENT, points);
+    const auto& texts = Line().Layout(Axes()).Texts();
+    EXPECT_GT(texts.size(), 2u);
+    for (const auto& text : texts) EXPECT_GE(text.box.left, edge - 2 * Axes().TextExtent(text.text).cx) << text.text;
+}
+
 TEST_F(Drawings, LevelsOfBondsAreLabelledIn32nds) {
     constexpr uint8_t k32nds = 5;
     ScriptedRecords& bonds = AddSeries(5 * ETime::kMinute, 127);
