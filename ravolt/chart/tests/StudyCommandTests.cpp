@@ -200,6 +200,8 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
         drive::OnNextDialog(kind.list->dialog.number, [&](CDialog& list) {
             for (const char* text : {" {0} * 0.95 \r\nmore", "MSFT - IBM", "((nonsense", "NASDAQ:intc,D"}) {
                 drive::OnNextDialog(kind.dialog.number, [&](CDialog& dialog) {
+                    drive::Set(dialog, kText, "{0} / MSFT"); // at its own value it would press the prices flat
+                    EXPECT_NE(drive::Get(dialog, kScaleMethod), "No Adjustments");
                     drive::Set(dialog, kText, text);
                     EXPECT_EQ(drive::Get(dialog, kScaleMethod) == "No Adjustments", text[1] == '{' && type != kDataDrivenPaneStudy);
                     if (kind.defaultButtons) dialog.SendMessage(WM_COMMAND, kUseFactoryDefault); // leaves the texts alone

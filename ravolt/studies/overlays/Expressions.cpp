@@ -2,6 +2,7 @@
 // over the prices and in a pane of their own.
 #include "ECommon/Globals.h"
 #include "client/include/Formula.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/ListBox.h"
 #include "ravolt/base/ExprLink.h"
@@ -106,6 +107,15 @@ void ChooseColor(Expression& added, COLORREF ground) {
     if (added.color == kAutomaticColor) added.color = ReadableOn(ground, MakeRandomColor());
 }
 
+// Of one price to another: it lies near neither, and has no cents.
+bool IsRatio(const std::string& text) {
+    for (size_t at = text.find('/'); at != std::string::npos; at = text.find('/', at + 1)) {
+        const size_t divisor = text.find_first_not_of(' ', at + 1);
+        if (divisor != std::string::npos && !IsDigit(text[divisor])) return true;
+    }
+    return false;
+}
+
 // Among overlay expressions this word asks for the average of the others. A stock of that name must not take part in it.
 bool AsksForAverage(const std::string& text) { return CompareNoCase(text, "AVERAGE") == 0; }
 
@@ -130,7 +140,7 @@ public:
     bool KeepsDecimals() const override {
         const std::string& text = Settings().As<Expression>().text;
         if (text.find(kChartSymbol) == std::string::npos) return !IsShareSymbol(text);
-        return text.find('/') != std::string::npos; // a ratio has no cents
+        return IsRatio(text);
     }
     std::optional<ValueRange> Range(const ScaleInfo& scale) const override {
         return FindMap() ? StudyInstance::Range(scale) : std::nullopt;
@@ -210,7 +220,7 @@ private:
         methods->SetCurSel(m_proposed);
     }
     static int MethodFor(const std::string& text) { // in the list
-        return (text.find(kChartSymbol) == std::string::npos ? kChartsMethod : kNoAdjustments) - kChartsMethod;
+        return (text.find(kChartSymbol) == std::string::npos || IsRatio(text) ? kChartsMethod : kNoAdjustments) - kChartsMethod;
     }
 
     bool m_mirrors = false; // the nickname follows the expression until the user types one of his own

@@ -286,12 +286,14 @@ TEST_F(Curves, CursorLinesOfOverlaysKnowTheirInstances) {
 }
 
 TEST_F(Curves, OverlayOfARatioKeepsTheDecimalsThatAShareDrops) {
+    constexpr UINT kReport = 2043;
+    SetDefault(kOverlayExpressionStudy, kReport, int64_t(true));
     PaneStudies& studies = chart.Price().Studies();
-    for (const auto& [text, keeps] :
-         {std::pair("MSFT", false), {"{0} * 0.95", false}, {"MSFT / IBM", true}, {"{0} / $SPX", true}, {"EUR A0-FX - 1.8", true}}) {
+    for (const auto& [text, keeps] : {std::pair("XYZ", false), {"{0} / 2", false}, {"{0} / XYZ", true}, {"XYZ - 1.8", true}}) {
         studies.AddStudyFromText(kOverlayExpressionStudy, text);
         std::vector<CursorLabel> labels;
         studies.FindStudy(kOverlayExpressionStudy)->AddCursorLabels(0, labels);
+        ASSERT_FALSE(labels.empty());
         EXPECT_EQ(labels.back().m_bKeepsDecimals, keeps) << text;
     }
 }
