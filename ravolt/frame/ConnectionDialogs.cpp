@@ -98,17 +98,20 @@ static std::vector<DlgRow> RestartRows(const char* happened) {
         Push(IDCANCEL, "No"),
     };
 }
-static const std::vector<DlgRow> s_afterClosing = RestartRows("Zentrik's Data Manager has been shut down."),
-                                 s_afterCrash = RestartRows("Zentrik's Data Manager has ended unexpectedly.");
+static const std::vector<DlgRow> s_restartRows[] = {
+    RestartRows("Zentrik's Data Manager has been shut down."),
+    RestartRows("Zentrik's Data Manager has ended unexpectedly."),
+    RestartRows("Zentrik's Data Manager no longer responds."),
+};
 
-CDlgRestartDataManager::CDlgRestartDataManager(bool crashed, CWnd* parent)
-    : CDialog(1776, "Restart Data Manager?", crashed ? s_afterCrash : s_afterClosing, nullptr, parent) {}
+CDlgRestartDataManager::CDlgRestartDataManager(Reason reason, CWnd* parent)
+    : CDialog(1776, "Restart Data Manager?", s_restartRows[reason], nullptr, parent) {}
 
 BOOL CDlgRestartDataManager::OnInitDialog() {
     constexpr UINT kWatchTimer = 6767, kPatienceTimer = 6768, kPatience = 10; // intervals of the data manager's watch: 30 seconds
     m_typedAhead.Begin();                                                     // Enter after the next symbol would answer unseen
     SetTimer(kWatchTimer, 1000, [this] {
-        if (DaskelWatch::FindDaskelWindow()) EndDialog(IDOK);
+        if (const HWND window = DaskelWatch::FindDaskelWindow(); window && !IsHungWindow(window)) EndDialog(IDOK);
     });
     SetTimer(kPatienceTimer, kPatience * UINT(Globals().m_nCheckDaskelIntervalMsec), [this] { EndDialog(kUnanswered); });
     return CDialog::OnInitDialog();

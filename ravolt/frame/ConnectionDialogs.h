@@ -35,11 +35,12 @@ private:
     void GoOnWithoutTheRest();
 };
 
-// Ends with IDYES, IDNO, IDOK when the program is back by itself, or kUnanswered when nobody is there.
+// Ends with IDYES, IDNO, IDOK when the program is back or answers again by itself, or kUnanswered when nobody is there.
 class CDlgRestartDataManager : public CDialog {
 public:
     static constexpr int kUnanswered = 100;
-    CDlgRestartDataManager(bool crashed, CWnd* parent);
+    enum Reason { Closed, Crashed, Hangs };
+    CDlgRestartDataManager(Reason reason, CWnd* parent);
 
 protected:
     BOOL PreTranslateMessage(MSG& message) override { return m_typedAhead.Takes(message) || CDialog::PreTranslateMessage(message); }

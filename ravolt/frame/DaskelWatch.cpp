@@ -5,6 +5,7 @@
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
+#include "platform/core/include/HungProgram.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
@@ -42,6 +43,7 @@ void DaskelWatch::OnUpdateDataManager(CCmdUI& ui) { ui.Enable(FileExists(m_strDa
 
 void DaskelWatch::ShowOrStart() {
     if (const HWND window = FindDaskelWindow()) {
+        if (IsHungWindow(window)) return AskToRestart(true);
         m_frame.PostMessage(WM_PLACE_DASKEL_WINDOW, kMinimize, window);
         return;
     }
@@ -96,13 +98,22 @@ void DaskelWatch::Restart() {
         kTimerCheck, UINT(Globals().m_nCheckDaskelIntervalMsec), [&frame = m_frame] { frame.PostMessage(WM_CHECK_DASKEL); }, true);
 }
 
+// It serves nobody, and keeps another from starting. But it may only be busy, so it gets half a minute.
+bool DaskelWatch::HangsForGood(HWND window) {
+    constexpr int kPatience = 10; // checks
+    const bool hangs = window && !Session().zentrikReady && CGlobalsHelper::NeedsDataManagerProgram() && IsHungWindow(window);
+    m_checksHung = hangs ? m_checksHung + 1 : 0;
+    return m_checksHung > kPatience;
+}
+
 LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     if (!Globals().m_bMaintainZentrikConnection || m_asking || m_frame.m_closing->IsClosing()) return 1;
-    const bool running = FindDaskelWindow(), starting = !Session().readyStepsDone;
+    const HWND window = FindDaskelWindow();
+    const bool running = window, starting = !Session().readyStepsDone, hangs = HangsForGood(window);
     const bool missed = !running && (m_seen || starting) && CGlobalsHelper::NeedsDataManagerProgram();
     // The start waits for it, so nobody needs to be asked. One that still comes up has no window yet.
     if (starting && missed && Globals().m_pQuillmod) StartQuietly();
-    if (starting || !missed) {
+    if (!hangs && (starting || !missed)) {
         m_seen = running;
         Restart();
         return 1;
@@ -113,20 +124,28 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
         Restart();
         return 1;
     }
-    m_asking = true;
+    AskToRestart(hangs);
+    return 1;
+}
+
+void DaskelWatch::AskToRestart(bool hangs) {
+    using Question = CDlgRestartDataManager;
+    if (std::exchange(m_asking, true)) return;
     const bool crashed = FileExists(RunFolder() + "daskel"); // it takes its note along when it is closed
-    const int answer = CDlgRestartDataManager(crashed, &m_frame).DoModal();
-    if (!GetMainFrame()) return 1; // the program has ended meanwhile
+    const int answer = Question(hangs ? Question::Hangs : crashed ? Question::Crashed : Question::Closed, &m_frame).DoModal();
+    if (!GetMainFrame()) return; // the program has ended meanwhile
     m_asking = false;
+    m_checksHung = 0;
     if (answer == IDNO) {
-        Frame().SetStatusText("The data manager is closed. Zentrik Data Manager in the Tools menu starts it.");
-        return 1;
+        Frame().SetStatusText(hangs ? "The data manager no longer responds. Zentrik Data Manager in the Tools menu restarts it."
+                                    : "The data manager is closed. Zentrik Data Manager in the Tools menu starts it.");
+        return;
     }
+    if (hangs && answer != IDOK) EndHungProgram(FindDaskelWindow());
     // Unless it is back by itself. Its window would take the keys that are meant for a chart, or for a dialog below.
     if (answer != IDOK) StartQuietly();
     m_seen = false; // until it has come up
     Restart();
-    return 1;
 }
 
 void DaskelWatch::ReadVersion() {

@@ -16,12 +16,15 @@ public:
 
 private:
     void StartQuietly();
+    bool HangsForGood(HWND window);
+    void AskToRestart(bool hangs);
     LRESULT OnPlaceWindow(WPARAM step, LPARAM window);
     LRESULT OnCheck(WPARAM, LPARAM);
     void OnUpdateDataManager(CCmdUI& ui);
 
     std::string m_strDaskelPath;
-    CProcess m_started;  // in place of one that has ended
+    CProcess m_started; // in place of one that has ended
+    int m_checksHung = 0;
     bool m_seen = false; // only a window that was there can be missed
     bool m_asking = false;
     bool m_libraryChecked = false;

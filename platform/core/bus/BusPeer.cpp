@@ -1,6 +1,7 @@
 #include "platform/core/bus/BusPeer.h"
 
 #include "platform/core/bus/ProgramEntry.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/loop/ThreadLine.h"
 
 #include <poll.h>
@@ -26,6 +27,17 @@ bool BusPeer::Post(std::span<const uint8_t> request) {
     if (!m_posts) m_posts = Connect();
     if (m_posts && m_posts->Write(request) && !m_posts->HasRest()) return true;
     m_posts.reset(); // gone, or it has stopped taking anything
+    return false;
+}
+
+bool BusPeer::IsSilent(std::span<const uint8_t> request) {
+    constexpr uint64_t kHangs = 5000; // ms
+    std::lock_guard guard(m_lock);
+    if (std::vector<uint8_t> answer; m_question && m_question->Read() && !m_question->Next(answer))
+        return TickCount64() - m_askedAt > kHangs;
+    m_question = Connect();
+    if (m_question && !m_question->Write(request)) m_question.reset();
+    m_askedAt = TickCount64();
     return false;
 }
 

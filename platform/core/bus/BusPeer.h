@@ -15,6 +15,8 @@ public:
     bool Post(std::span<const uint8_t> request); // never waits
     // Serves what is sent to this thread meanwhile; false after `ms` or when the program is gone.
     bool Ask(std::span<const uint8_t> request, std::vector<uint8_t>& answer, DWORD ms = INFINITE);
+    // Asks without waiting, and looks for the answer at the next calls: true once it has been due for as long as a window may hang.
+    bool IsSilent(std::span<const uint8_t> request);
     std::unique_ptr<BusLink> Connect() const; // a link of the caller's own; null when the program is gone
 
 private:
@@ -22,5 +24,6 @@ private:
     const uint32_t m_process;
     std::mutex m_lock;
     std::vector<std::unique_ptr<BusLink>> m_free;
-    std::unique_ptr<BusLink> m_posts;
+    std::unique_ptr<BusLink> m_posts, m_question;
+    uint64_t m_askedAt = 0; // the open question
 };

@@ -29,5 +29,5 @@ BOOL IsWindow(HWND window) { return window && (WindowTable::LineOf(window) || Fo
 
 bool IsHungWindow(HWND window) {
     ThreadLine* line = WindowTable::LineOf(window);
-    return line && Published::IsVisible(window) && line->IsHung();
+    return line ? Published::IsVisible(window) && line->IsHung() : window && Foreign::IsHung(window);
 }

@@ -3,13 +3,18 @@
 #include "platform/core/bus/BusPeer.h"
 #include "platform/core/bus/ProgramEntry.h"
 #include "platform/core/bus/Published.h"
+#include "platform/core/include/HungProgram.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/loop/ThreadLine.h"
 #include "platform/core/loop/WindowTable.h"
 
 #include <algorithm>
+#include <csignal>
 #include <map>
+#include <poll.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 namespace {
 
@@ -140,6 +145,11 @@ bool Foreign::IsAlive(HWND window) {
     return false;
 }
 
+bool Foreign::IsHung(HWND window) {
+    const ForeignWindow foreign = Find(window);
+    return foreign.program && foreign.program->IsSilent(Request(BusCall::GetText, foreign.there).Bytes());
+}
+
 HWND FindWindow(const std::string& windowClass, const std::string& title) {
     const std::vector<HWND> found = FindWindows(windowClass, title);
     return found.empty() ? 0 : found.front();
@@ -181,6 +191,18 @@ bool SetForegroundWindow(HWND window) { return AskYesNo(window, BusCall::SetFore
 uint32_t GetWindowProcessId(HWND window) {
     const ForeignWindow foreign = Find(window);
     return foreign.program ? foreign.program->Process() : WindowTable::LineOf(window) ? CurrentProcessId() : 0;
+}
+
+bool EndHungProgram(HWND window) {
+    constexpr int kUsualEndMs = 2000;
+    const ForeignWindow foreign = Find(window);
+    if (!foreign.program || !IsHungWindow(window)) return false;
+    pollfd process = {int(syscall(SYS_pidfd_open, foreign.program->Process(), 0)), POLLIN, 0};
+    // Its number could have passed on to another process before it was opened, not since.
+    const bool ended = process.fd >= 0 && ProgramEntry::IsLiving(foreign.program->Id())
+                       && syscall(SYS_pidfd_send_signal, process.fd, SIGKILL, nullptr, 0) == 0 && poll(&process, 1, kUsualEndMs) == 1;
+    if (process.fd >= 0) close(process.fd);
+    return ended;
 }
 
 void BroadcastMessage(UINT message, WPARAM wParam, LPARAM lParam) {

@@ -6,4 +6,5 @@ namespace Foreign {
 LRESULT Send(HWND window, UINT message, WPARAM wParam, LPARAM lParam, DWORD ms = INFINITE); // 0 when the program is gone
 bool Post(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 bool IsAlive(HWND window);
+bool IsHung(HWND window); // known some seconds after it was first asked; never waits
 } // namespace Foreign

@@ -2,6 +2,7 @@
 #include "platform/core/include/Bus.h"
 #include "platform/core/bus/BusPeer.h"
 #include "platform/core/bus/ProgramEntry.h"
+#include "platform/core/include/HungProgram.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/loop/ThreadLine.h"
@@ -64,6 +65,26 @@ TEST(Bus, AKilledProgramTakesItsWindowsWithIt) {
     EXPECT_FALSE(PostMessage(window, WM_USER));
     for (const auto& file : std::filesystem::directory_iterator(TestHome::Folder() + "run"))
         EXPECT_EQ(file.path().string().find("." + std::to_string(program.Id()) + "-"), std::string::npos) << file.path();
+}
+
+TEST(Bus, OnlyAProgramThatHangsIsEnded) {
+    Program program("Victim");
+    const HWND window = WaitForWindow("Victim");
+    ASSERT_TRUE(window);
+    const auto hangs = [&] { return IsHungWindow(window); };
+    EXPECT_FALSE(PumpFor(6000, hangs));
+    EXPECT_FALSE(EndHungProgram(window));
+
+    kill(pid_t(program.Id()), SIGSTOP);
+    EXPECT_TRUE(PumpFor(20000, hangs));
+    kill(pid_t(program.Id()), SIGCONT);
+    EXPECT_TRUE(PumpFor(10000, [&] { return !hangs(); }));
+
+    kill(pid_t(program.Id()), SIGSTOP);
+    EXPECT_TRUE(PumpFor(20000, hangs));
+    EXPECT_TRUE(EndHungProgram(window));
+    EXPECT_NE(program.ExitCode(), CProcess::kStillRunning);
+    EXPECT_FALSE(IsWindow(window));
 }
 
 TEST(Bus, ACrashedProgramIsGoneForTheOthersWhileItsReportIsOpen) {

@@ -1,3 +1,4 @@
+#include "platform/core/include/Bus.h"
 #include "platform/core/include/Clock.h"
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Dialog.h"
@@ -5,6 +6,8 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/commands.h"
+#include "ravolt/frame/Connection.h"
+#include "ravolt/frame/DaskelWatch.h"
 #include "ravolt/frame/FrameBars.h"
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/StatusPanes.h"
@@ -12,6 +15,8 @@
 #include "ravolt/tests/QuietFrame.h"
 
 #include <gtest/gtest.h>
+
+#include <csignal>
 
 TEST(MainFrame, ConnectsGetsReadyAndEnds) {
     CWinApp app{"test"};
@@ -100,6 +105,24 @@ TEST(MainFrame, ReplacesADataManagerThatEndsWhileNobodyIsThere) {
     EXPECT_GE(asked - pressed, kSettledPause) << "it would have taken what he was typing";
     EXPECT_FALSE(Frame().IsReady());
     EXPECT_TRUE(live.WaitUntilReady());
+    Prefs().m_bCloseDmAtShutdown = 1;
+    EXPECT_TRUE(live.Close());
+    Prefs() = {};
+}
+
+TEST(MainFrame, ReplacesADataManagerThatHangsForGood) {
+    CWinApp app{"test"};
+    LiveFrame live;
+    ASSERT_TRUE(live.WaitUntilReady());
+    live.globals.m_nCheckDaskelIntervalMsec = 200;
+    const uint32_t hung = GetWindowProcessId(DaskelWatch::FindDaskelWindow());
+    ASSERT_EQ(kill(pid_t(hung), SIGSTOP), 0);
+    live.frame->m_connection->OnQuotesLost(); // as the feed tells after some seconds
+    bool asked = false;
+    drive::OnNextDialog(1776, [&](CDialog&) { asked = true; }); // nobody answers
+    EXPECT_TRUE(PumpFor(30000, [&] { return asked; }));
+    EXPECT_TRUE(live.WaitUntilReady());
+    EXPECT_NE(GetWindowProcessId(DaskelWatch::FindDaskelWindow()), hung);
     Prefs().m_bCloseDmAtShutdown = 1;
     EXPECT_TRUE(live.Close());
     Prefs() = {};
