@@ -1,6 +1,8 @@
 #include "client/operators/TimedOperator.h"
 
 #include "ECommon/EPrice.h"
+#include "externals/frostel/include/Frostel/FrostelClient.h"
+#include "platform/core/include/MsgWnd.h"
 
 #include <algorithm>
 #include <cmath>
@@ -28,6 +30,7 @@ void TimedOperator::NotifyReset(bool told) {
 }
 
 void TimedOperator::OnDataChanged(int32_t first, int32_t last, int mode) {
+    E_ASSERT(IsGuiThread()); // which alone changes records; the lock is for hosts that read them on other threads
     ForgetExtremes(first);
     m_dataFirst = m_count ? std::min(m_dataFirst, first) : first;
     m_dataLast = m_count ? std::max(m_dataLast, last) : last;
