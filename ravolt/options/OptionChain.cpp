@@ -186,13 +186,17 @@ std::string OptionChain::Notice() const {
 void OptionChain::SetRows(const std::vector<std::string>& symbols) {
     std::unordered_map<std::string, SheetRows::Row> old; // a row that was put aside names its exchange
     SheetRows::Row total;
-    std::vector<SheetRows::Row> known = m_rows.TakeAll();
+    std::vector<SheetRows::Row> known = m_rows.TakeAll(), apart;
     std::ranges::move(TakeBack(), std::back_inserter(known));
     for (SheetRows::Row& row : known) {
-        if (row && row->IsQuote() && !row->HasExpired()) // its name means another option later
-            old.try_emplace(GetSymbolWithoutPrefix(row->GetOpenedExpr()), std::move(row));
-        else if (row && row->Kind() == QuoteRowKind::Total)
+        if (row && row->Kind() == QuoteRowKind::Total) {
             total = std::move(row);
+        } else if (row && row->IsQuote() && row->HasExpired()) { // its name means another option later
+            row->Release();
+            apart.push_back(std::move(row));
+        } else if (row && row->IsQuote() && !old.try_emplace(GetSymbolWithoutPrefix(row->GetOpenedExpr()), std::move(row)).second) {
+            apart.push_back(std::move(row)); // a second position in the same option
+        }
     }
     std::vector<SheetRows::Row> rows;
     for (const std::string& symbol : symbols) {
@@ -201,7 +205,9 @@ void OptionChain::SetRows(const std::vector<std::string>& symbols) {
         if (rows.back()->IsQuote()) static_cast<OptionRecord&>(*rows.back()).m_ofChain = true;
     }
     for (auto& [symbol, row] : old) // another choice of strikes leaves what the user has entered
-        if (row->HasEntries() && !static_cast<const OptionRecord&>(*row).HasExpired(DateCalc_Today())) rows.push_back(std::move(row));
+        apart.push_back(std::move(row));
+    std::erase_if(apart, [](const SheetRows::Row& row) { return !row->HasEntries(); });
+    std::ranges::move(apart, std::back_inserter(rows));
     if (total) rows.push_back(std::move(total));
     m_rows.Assign(std::move(rows));
     m_listed = symbols;

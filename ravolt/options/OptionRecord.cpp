@@ -45,6 +45,11 @@ int DayOf(const LiveRow& row, FieldId field) {
     return row.GetSet() && row.GetSet()->GetDWord(field, &date) ? DateCalc_DayOfStored(date) : 0;
 }
 
+std::string OptionRecord::GetTitle() const {
+    const std::string title = QuoteRecord::GetTitle();
+    return !GetSet() && QuoteRecord::HasExpired() ? GetSymbolWithoutPrefix(GetOpenedExpr()) + ' ' + title : title;
+}
+
 OpRecType OptionRecord::Side() const {
     if (!m_contract.IsKnown()) return OpRectype_None;
     return m_contract.call ? OpRecType_Call : OpRecType_Put;

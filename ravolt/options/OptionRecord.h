@@ -15,6 +15,7 @@ class OptionRecord : public QuoteRecord {
 public:
     using QuoteRecord::QuoteRecord;
 
+    std::string GetTitle() const override; // of one that is over: its symbol and last day
     const OptionContract& Contract() const { return m_contract; }
     OpRecType Side() const;  // none until the symbol or the title has told it
     int MonthNumber() const; // counts on over the years

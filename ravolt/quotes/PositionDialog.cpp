@@ -2,10 +2,12 @@
 
 #include "ECommon/ExactPrice.h"
 #include "client/include/ArkwellClient.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/Edit.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/grid/ColorRows.h"
-#include "ravolt/quotes/LiveRows.h"
+#include "ravolt/quotes/QuoteRecord.h"
 
 #include <algorithm>
 #include <cmath>
@@ -160,4 +162,9 @@ void CDlgPosition::OnDateStep(NMHDR& notice, LRESULT& refused) {
     SetDlgItemInt(kYear, int(date.year()));
     SetDlgItemInt(kMonth, int(unsigned(date.month())));
     SetDlgItemInt(kDay, int(unsigned(date.day())));
+}
+
+bool AgreesToLosePosition(CWnd& window, const QuoteRecord& row) {
+    const std::string question = Format("Delete the position in %s?", row.GetExpr());
+    return window.MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }

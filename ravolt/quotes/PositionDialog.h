@@ -4,6 +4,7 @@
 #include "ravolt/quotes/Position.h"
 
 class LiveRow;
+class QuoteRecord;
 
 class CDlgPosition : public CDialog {
 public:
@@ -30,3 +31,5 @@ private:
     const FieldId m_focus;
     UINT m_steppedPart; // the edit of the date that had the focus last
 };
+
+bool AgreesToLosePosition(CWnd& window, const QuoteRecord& row); // the row may go while the question stands

@@ -110,8 +110,7 @@ void EQuoteView::InsertRow(const std::string& text) {
 bool EQuoteView::MayLose(const QuoteRecord* row) {
     if (!row || !row->GetPosition().IsHeld()) return true;
     const SortHold hold(*this);
-    const std::string question = Format("Delete the position in %s?", row->GetExpr());
-    return MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && m_rows.At(CursorLine()) == row;
+    return AgreesToLosePosition(*this, *row) && m_rows.At(CursorLine()) == row;
 }
 
 void EQuoteView::DeleteRow() {

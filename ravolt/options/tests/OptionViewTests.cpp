@@ -6,6 +6,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/dialogs/MessageBoxes.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/StreamBlock.h"
@@ -220,6 +221,40 @@ TEST_F(Montage, WhatTheUserEntersComesBackWithItsSymbolAndFromTheWorkspace) {
     list(*other, {"O:X 13A55"}); // other strikes than before
     EXPECT_EQ(other->LineCount(), 3);
     EXPECT_EQ(other->Chain().At(1)->GetPosition().basis, 2);
+}
+
+TEST_F(Montage, KeepsTwoPositionsInOneOptionAndThoseOfOptionsThatAreOver) {
+    Choose(&S::style, S::kSingle);
+    SheetRows& rows = view->Chain().Records();
+    view->Chain().SetRows({"O:X 13A50", "O:X 13A60"});
+    rows.Put(rows.Count(), rows.Make("O:X 13A60"));
+    rows.OpenWaitingRows(0, std::chrono::minutes(1));
+    quotes.Send("O:X 13A50", {{IQuote::FIELD_LAST, 2}, {IQuote::FIELD_ASK, 1}, {IQuote::FIELD_EXPIRATION_DATE, 19690117}});
+    view->PumpChanges();
+    for (int index = 0; index < rows.Count(); ++index) view->Chain().At(index)->SetPosition({.shares = index + 1.0, .basis = 2});
+
+    view->Chain().SetRows({"O:X 13A50"}); // the next option of that name
+    std::vector<std::string> held;
+    for (int index = 0; index < rows.Count(); ++index)
+        held.push_back(Format("%g %s", view->Chain().At(index)->GetPosition().shares, view->Chain().At(index)->GetTitle()));
+    using testing::StartsWith;
+    EXPECT_THAT(held,
+                testing::UnorderedElementsAre(StartsWith("0 "), "1 O:X 13A50 Expired 01/17/1969", StartsWith("2 "), StartsWith("3 ")));
+
+    std::string question;
+    SetMessageBoxHook([&](const std::string& text, UINT, int& answer) {
+        question = text;
+        answer = IDNO;
+        return true;
+    });
+    view->RowsChanged();
+    for (int line = 0; line < 2; ++line) { // one of them at least has a position
+        view->MoveCursor(line, OpRecType_PutCall, false);
+        Command(ID_DELETE_ROW);
+    }
+    SetMessageBoxHook({});
+    EXPECT_THAT(question, StartsWith("Delete the position in O:X 13A"));
+    EXPECT_GE(rows.Count(), 3);
 }
 
 TEST_F(Montage, TheSortStaysWithTheNextSymbol) {
