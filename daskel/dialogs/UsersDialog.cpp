@@ -70,7 +70,7 @@ void UsersDialog::OnChange() {
 void UsersDialog::Edit(const std::string& user) {
     UserDialog dialog(m_users, m_tables, user, this);
     if (dialog.DoModal() != IDOK) return;
-    Refresh();
+    OnUsersChanged();
     m_table->SetItemState(m_table->FindItem(-1, dialog.Name()), LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
 }
 
@@ -79,6 +79,12 @@ void UsersDialog::OnRemove() {
     if (user.empty() || MessageBox("Remove the user " + user + "?", Title(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
     m_users.DisconnectUser(user);
     m_users.RemoveUser(user);
+    OnUsersChanged();
+}
+
+// The list may stay open for long, and what wasn't saved is tried again when it is closed.
+void UsersDialog::OnUsersChanged() {
+    std::ignore = m_users.SaveComputerNames();
     Refresh();
 }
 

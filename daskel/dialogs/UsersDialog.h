@@ -27,6 +27,7 @@ private:
     void OnDisconnect();
     void Edit(const std::string& user);
     void Refresh();
+    void OnUsersChanged();
     void EnableButtons();
     std::string SelectedUser() const;
 

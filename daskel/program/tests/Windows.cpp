@@ -103,6 +103,7 @@ TEST_F(Windows, UsersAreAddedRemovedAndSaved) {
     drive::OnNextDialog(UsersDialog::kNumber, [&](CDialog& users) {
         EXPECT_FALSE(users.GetDlgItem(UsersDialog::kRemove)->IsWindowEnabled());
         add(users, "bert");
+        EXPECT_TRUE(FileExists(Options().StartFolder() + "DASKEL.CPN")) << "lost if the program is killed now";
         add(users, "carl");
         drive::OnNextMessageBox(IDYES);
         drive::Click(users, UsersDialog::kRemove);
