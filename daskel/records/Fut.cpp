@@ -119,7 +119,7 @@ int CFut::Update(RecordStore& store, UpdateMode mode) {
     // Who asks for the contract that had the name before must not get it under that name, too.
     const auto* known = static_cast<const CForward*>(store.FindKey(GetForwardSymbol(), kForward));
     if (auto* before = known && known->contract != GetSymbol() ? static_cast<CFut*>(store.FindKey(known->contract, kind)) : nullptr)
-        before->Withdraw({Alias});
+        before->LeaveAlias(GetForwardSymbol());
     store.Upsert(forward);
     return result;
 }
@@ -148,12 +148,25 @@ bool CFut::IsStorable(const RecordAudience& audience, const CQuoteRecord* stored
     return audience.TakesChainMember(GetSymbol(), Names().wildcard, chain);
 }
 
+void CFut::LeaveAlias(std::string_view alias) {
+    Withdraw({Alias});
+    if (m_servingAlias.symbol == alias) m_servingAlias = {};
+}
+
+// "ES 1!" and "ES #F" each bring every trade. One of them serves the contract's own name, for as long as somebody wants it.
+bool CFut::ServesOwnName(const RecordAudience& audience, std::string_view alias) const {
+    const bool isServed = !m_servingAlias.symbol.empty() && (audience.Interest(m_servingAlias, InterestMode::All) & kSymbolBits);
+    if (!isServed && m_servingAlias.symbol != alias) m_servingAlias = DerivedNames(alias, kNoExchange, kNoRecordKind);
+    return m_servingAlias.symbol == alias;
+}
+
 // A server may send each trade once for the contract and once for its alias. Then each name gets its own, or it would count both.
 auto CFut::DeliveryNames(const RecordAudience& audience, const CQuoteRecord& update, uint32_t wanted) const
     -> std::array<NamedInterest, 2> {
     const std::string_view alias = update.Text(Alias);
     const uint32_t ownName = audience.Interest(Names(), InterestMode::All) | ~kSymbolBits;
-    const bool underOwnName = alias.empty() || !m_hasOwnUpdates || &update == this;
+    const bool isServing = alias.empty() || (!m_hasOwnUpdates && ServesOwnName(audience, alias));
+    const bool underOwnName = isServing || &update == this;
     const uint32_t aliasWanted = AliasInterest(audience, alias);
     return {{{underOwnName ? &Names() : nullptr, wanted & ownName}, {aliasWanted ? &m_aliasNames : nullptr, aliasWanted}}};
 }

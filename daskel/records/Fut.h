@@ -29,9 +29,11 @@ protected:
 private:
     void TakeCodeOfDatedPrices();
     uint32_t AliasInterest(const RecordAudience& audience, std::string_view alias) const;
+    bool ServesOwnName(const RecordAudience& audience, std::string_view alias) const;
+    void LeaveAlias(std::string_view alias);
     void PushRecent(fields::Id price, fields::Id newest);
 
-    mutable DerivedNames m_aliasNames;
+    mutable DerivedNames m_aliasNames, m_servingAlias;
     bool m_hasOwnUpdates = false; // without an alias; those with one then repeat them
 };
 

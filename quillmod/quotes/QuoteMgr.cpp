@@ -213,6 +213,19 @@ CInternalQuote* CQuoteMgr::MakeQuote(const std::string& key, const std::string& 
 
 // --- Records ---
 
+// "ES 1!" and "ES #F" each bring every trade of their contract. Its own quote takes them under one of the names, for as long as somebody
+// has subscribed to that and it stands for the contract.
+static bool ComesUnderOtherName(const CQuoteMgr& quotes, const std::string& contract, const std::string& name) {
+    const CInternalQuote* const own = quotes.FindQuote(contract);
+    char taken[64] = "", standsFor[64] = "";
+    if (!own || !own->GetBool(IQuote::FIELD_FULL_SET) || !own->GetString(IQuote::FIELD_SECOND_SYMBOL, taken, sizeof taken - 1)
+        || taken == name)
+        return false;
+    const CInternalQuote* const other = quotes.FindQuote(taken);
+    return other && other->GetSubscriptionCount() > 0 && other->GetString(IQuote::FIELD_SYMBOL, standsFor, sizeof standsFor - 1)
+           && standsFor == contract;
+}
+
 int CQuoteMgr::DeliverRecord(const std::string& symbol, UpdateKind kind, FieldStore& record, bool createIfMissing) {
     if (record.HasValue(IQuote::FIELD_CHAIN_REQUEST)) {
         m_chains.DeliverChainRecord(symbol, record);
@@ -223,7 +236,8 @@ int CQuoteMgr::DeliverRecord(const std::string& symbol, UpdateKind kind, FieldSt
         taken = UpdateQuote(symbol, kind, record, createIfMissing);
     } else {
         FieldStore copy = record;
-        taken = UpdateQuote(symbol, kind, record, createIfMissing);
+        const IAutoLock lock(&m_subscriptionLock);
+        taken = ComesUnderOtherName(*this, symbol, second) || UpdateQuote(symbol, kind, record, createIfMissing);
         taken = UpdateQuote(second, kind, copy, createIfMissing) || taken;
     }
     return taken || HandleUnrequestedQuote(symbol, record);

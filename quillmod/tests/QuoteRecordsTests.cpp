@@ -224,6 +224,29 @@ TEST_F(Records, FundsHaveALayoutOfTheirOwn) {
     EXPECT_EQ(Number(quote, FIELD_RECORD_DATE), -999);
 }
 
+TEST_F(Records, AContractWithTwoOtherNamesHearsEachTradeOnce) {
+    const auto trade = [&](const char* contract, const char* name, const char* status = "B@@@@H") {
+        log.clear();
+        Play(FakeRecords().Char(1, 'H').Text(13, contract).Text(397, name).Text(17, status).Double(19, 85).End());
+    };
+    manager.SubscribeQuote("ES Z6", &a, 0);
+    manager.SubscribeQuote("ES 1!", &b, 0);
+    manager.SubscribeQuote("ES #F", &b, 0);
+    trade("ES Z6", "ES 1!", "C@@@@@"); // the image
+    for (int i = 0; i < 2; ++i) {
+        trade("ES Z6", "ES 1!");
+        EXPECT_THAT(log, ElementsAre("a ES Z6 update", "b ES 1! update"));
+        trade("ES Z6", "ES #F");
+        EXPECT_THAT(log, ElementsAre("b ES #F update"));
+    }
+    trade("ES H7", "ES 1!"); // one goes on earlier than the other
+    trade("ES Z6", "ES #F");
+    EXPECT_THAT(log, ElementsAre("a ES Z6 update", "b ES #F update"));
+    manager.UnsubscribeQuote("ES #F", &b);
+    trade("ES Z6", "ES 2!");
+    EXPECT_THAT(log, ElementsAre("a ES Z6 update"));
+}
+
 TEST_F(Records, EachExchangeGetsAQuoteOfItsOwn) {
     // Exchange N has a trade; M has none, so the parent's doesn't count there. The count promises a third one.
     ByteWriter block;

@@ -153,6 +153,22 @@ TEST_F(Records, AContractAndItsAliasCountEachTradeOnce) {
     EXPECT_EQ(Quote("ES #F").GetSymbol(), "ES Z6");
 }
 
+TEST_F(Records, AContractWithTwoAliasesCountsEachTradeOnce) {
+    const auto contract = Connect({"ES Z6"}), position = Connect({"ES 1!"}), front = Connect({"ES #F"});
+    const auto trade = [](const char* symbol, const char* alias) { Trade('H', symbol, 1000).Text(Alias, alias).Load(); };
+    for (const char* alias : {"ES 1!", "ES #F", "ES 1!", "ES #F"}) trade("ES Z6", alias);
+    for (const auto* client : {&contract, &position, &front}) EXPECT_EQ(Drain(**client).size(), 2u);
+
+    trade("ES H7", "ES 1!"); // one goes on earlier than the other
+    trade("ES Z6", "ES #F");
+    EXPECT_EQ(Drain(*contract).size(), 1u);
+    front->Ask("ES #F", kUnsubscribe);
+    Drain(*front);
+    Tick();
+    trade("ES Z6", "ES 2!");
+    EXPECT_EQ(Drain(*contract).size(), 1u);
+}
+
 TEST_F(Records, NothingOfAContractStaysWhenItsNameGoesOnOrItHasEnded) {
     const auto alias = Connect({"ES 1!"}), old = Connect({"ES Z6"}), option = Connect({"IBM AT"});
     const auto future = [](const char* symbol, int32_t expiry) {
