@@ -27,11 +27,11 @@ Values Read(const ESummary& summary, std::initializer_list<int> indexes) { // wi
         if (int32_t value; summary.GetField(uint8_t(index), &value)) values[index] = value;
     return values;
 }
-ESummary Day() { // a stock at 10.00 with counters
+ESummary Day(uint32_t date = 74861) { // a stock at 10.00 with counters
     ESummary summary;
     SummaryChanges changed;
     summary.SetPriceType(12);
-    summary.SetDate(74861);
+    summary.StartNewDay(date, changed);
     summary.SetValue(Sum::Last, 1000);
     summary.SetValue(Sum::Volume, 500);
     summary.SetValue(Sum::AverageVolume, 9000);
@@ -126,10 +126,8 @@ TEST(ESummary, ANewDayBeginsWithYesterdaysClose) {
     EXPECT_TRUE(summary.HasField(Sum::TradeTime));
 
     // A newer summary of another day rolls first, so counters don't go on.
-    ESummary next = Day();
-    next.SetDate(74863);
     summary.SetValue(Sum::Open, 5);
-    summary.Merge(next, changed);
+    summary.Merge(Day(74863), changed);
     EXPECT_EQ(Read(summary, {Sum::Open, Sum::Last, Sum::PreviousClose}), (Values{{Sum::Last, 1000}, {Sum::PreviousClose, 1010}}));
 }
 

@@ -60,10 +60,11 @@ struct Quotes : testing::Test {
         char text[64] = {};
         return set->FillBuff(int16_t(field), text, sizeof text) ? text : "";
     }
-    static ESummary Day() {
+    static ESummary Day(uint32_t date = 74861) {
         ESummary summary;
+        SummaryChanges changed;
         summary.SetPriceType(12);
-        summary.SetDate(74861);
+        summary.StartNewDay(date, changed);
         const std::pair<uint8_t, int> values[] = {{Sum::Open, 1020},
                                                   {Sum::High, 1050},
                                                   {Sum::Low, 990},
@@ -138,9 +139,9 @@ TEST_F(Quotes, ANewDayThatOnePartBringsHasTheOthersAskedForAnew) {
     sink.changed.clear();
     Asked();
 
-    day.SetDate(day.GetDate() + 1);
-    day.SetValue(Sum::Beta, 1100);
-    Send(day, 4);
+    ESummary next = Day(day.GetDate() + 1);
+    next.SetValue(Sum::Beta, 1100);
+    Send(next, 4);
     session.GetOperatorMgr().PumpSnapshotOperators();
     for (const int field : {Snap::High, Snap::Volume, Snap::YearNet}) EXPECT_TRUE(sink.changed.contains(field)) << field;
     EXPECT_EQ(Text(Snap::High), "");

@@ -14,6 +14,7 @@ class RemoteHost : public testing::Test, public CMsgWnd {
 protected:
     struct Session : KwoMain {
         void Hurry() { m_haste = 50; }
+        bool IsRemoteRunning() const { return m_remoteMainThread.IsRunning(); }
     };
     CGlobals globals;
     DNS names;

@@ -85,7 +85,6 @@ public:
     void ProcessMsg(std::span<const uint8_t> packet);
 
     bool IsLoggedOn(bool local) const { return local ? m_localLoggedOn : m_remoteLoggedOn; }
-    bool IsRemoteRunning() const { return m_remoteMainThread.IsRunning(); }
     EClient* GetClient(bool local) const { return local ? m_localClient.get() : m_remoteClient.get(); }
 
     // What the session makes of events. R remote thread, L local threads, G GUI thread.
@@ -144,6 +143,7 @@ protected:
     uint32_t m_echoAverage = 0, m_echoLast = 0;
     std::atomic<bool> m_fastLink{false};
     RingBuffer m_remoteRing;
+    CThread m_remoteMainThread;
 
 private:
     void ReceiveLogonResult(std::span<const uint8_t> packet);
@@ -159,7 +159,7 @@ private:
     int MainThread_Zentrik();
     int ProcessPacketsThread_Zentrik();
 
-    CThread m_remoteMainThread, m_remotePacketThread, m_localMainThread, m_localPacketThread;
+    CThread m_remotePacketThread, m_localMainThread, m_localPacketThread;
     ETimer m_keepAliveTimer, m_echoTimer, m_watchdogTimer, m_remoteTickTimer, m_localTickTimer;
     int m_watchdogCount = 0;
     size_t m_nextServer = 0; // also after one that took the connection: it may have stayed silent

@@ -37,7 +37,6 @@ public:
     void Save(ByteWriter& out, uint8_t chunks) const;
 
     uint32_t GetDate() const { return m_date; } // day number
-    void SetDate(uint32_t day) { m_date = day; }
     uint8_t GetPriceType() const { return m_priceType; }
     void SetPriceType(uint8_t type) { m_priceType = type; } // the prices stay as they are
     bool HasWholeUnits() const { return m_flags & 2; }      // of turnover values, else hundredths

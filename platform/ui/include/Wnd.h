@@ -68,7 +68,6 @@ public:
     void FlashWindow(BOOL invert = TRUE);
     void SetWindowText(const std::string& text);
     std::string GetWindowText() const;
-    int GetWindowTextLength() const { return int(GetWindowText().size()); }
     void SetFont(CFont* font, BOOL redraw = TRUE);
     CFont* GetFont() const;
     CIcon* SetIcon(CIcon* icon, BOOL big = TRUE); // answers the old one
