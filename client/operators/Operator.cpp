@@ -4,11 +4,9 @@
 #include "client/operators/OperatorMgr.h"
 #include "client/operators/SessionServices.h"
 #include "platform/core/include/Clock.h"
-#include "platform/core/include/Letters.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
-#include <cstring>
 
 Operator::Operator(uint16_t type, SessionServices& session)
     : m_type(type), m_session(session), m_manager(session.GetOperatorMgr()), m_id(m_manager.AddId(this)),
@@ -85,12 +83,4 @@ bool IsServiceLost(uint8_t lostServices) {
 
 void SharedOnSecondFlag(Operator& op, const ETimer& deleteTimer, uint8_t lostServices) {
     if (IsServiceLost(lostServices) && deleteTimer.IsActive()) op.GetManager().DeleteOperator(&op);
-}
-
-bool CopyText(const std::string& text, char* buffer, int size) {
-    if (!buffer || size <= 0) return false;
-    const size_t length = WholeLetters(text, size_t(size) - 1).size();
-    std::memcpy(buffer, text.data(), length);
-    buffer[length] = 0;
-    return length == text.size();
 }

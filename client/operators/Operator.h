@@ -4,6 +4,7 @@
 #include "client/include/Ids.h"
 #include "client/include/Param.h"
 #include "client/operators/OpRequest.h"
+#include "platform/core/include/Text.h"
 
 class OperatorMgr;
 class SessionServices;
@@ -85,5 +86,3 @@ private:
 void ExpireOnTimer(Operator& op, ETimer& deleteTimer, uint32_t clock);                  // the common OnTimer
 bool IsServiceLost(uint8_t lostServices);                                               // whether operators have nobody left to ask
 void SharedOnSecondFlag(Operator& op, const ETimer& deleteTimer, uint8_t lostServices); // idle operators end with their service
-
-bool CopyText(const std::string& text, char* buffer, int size); // false when it was cut

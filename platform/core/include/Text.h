@@ -53,6 +53,8 @@ template <class... A> int FormatTo(char* buffer, size_t size, std::string_view f
     return FormatListTo(buffer, size, format, {list, sizeof...(A)});
 }
 
+bool CopyText(std::string_view text, char* buffer, int size); // always ended; false when it was cut
+
 // For address and menu templates that come from files: the first "%s" marks take the values in turn, "%%" is "%", all else is copied.
 std::string FillTemplate(std::string_view text, const std::vector<std::string>& values);
 std::string UrlEncode(std::string_view value);
@@ -78,7 +80,7 @@ int32_t ToInt32(double value); // toward zero; NaN and everything outside give 0
 int32_t ToCoord(double value); // saturates, NaN gives 0: for pixels
 int32_t MulDiv(int32_t a, int32_t b, int32_t divisor); // rounds half away from zero; -1 for a divisor of 0 or an overflow
 
-// What code page 1252 lacks becomes "?"; its five free bytes keep their values, so 8-bit text survives a round trip.
+// Letters that code page 1252 lacks are spelled (Letters.h), and its five free bytes keep their values: every text survives a round trip.
 std::u16string To16(std::string_view text);
 std::string From16(std::u16string_view text);
 std::string ToUtf8(std::string_view text);

@@ -118,6 +118,8 @@ TEST(Text, ALetterIsKeptWholeOrNotAtAll) {
         EXPECT_EQ(Format("%.*s", int(most), text).size(), kept[most]) << most;
         char buffer[20];
         EXPECT_EQ(size_t(FormatTo(buffer, most + 1, "%s", text)), kept[most]) << most;
+        EXPECT_EQ(CopyText(text, buffer, int(most) + 1), kept[most] == text.size()) << most;
+        EXPECT_EQ(buffer, text.substr(0, kept[most])) << most;
     }
     EXPECT_EQ(ToUtf8(text.substr(0, 10)), "a\u30C0\u00F6\uFFFD"); // whoever cuts anyway
 }

@@ -237,6 +237,13 @@ private:
     size_t m_next = 0;
 };
 
+size_t CopyFitting(std::string_view text, char* buffer, size_t size) {
+    const size_t length = WholeLetters(text, size - 1).size();
+    std::memcpy(buffer, text.data(), length);
+    buffer[length] = 0;
+    return length;
+}
+
 } // namespace
 
 std::string FormatList(std::string_view format, std::span<const FormatArg> args) { return Composer<char>(format, args).Run(); }
@@ -245,8 +252,9 @@ std::u16string FormatList16(std::u16string_view format, std::span<const FormatAr
 int FormatListTo(char* buffer, size_t size, std::string_view format, std::span<const FormatArg> args) {
     if (!size) return 0;
     const std::string text = FormatList(format, args);
-    const size_t length = WholeLetters(text, size - 1).size();
-    std::memcpy(buffer, text.data(), length);
-    buffer[length] = 0;
-    return int(length);
+    return int(CopyFitting(text, buffer, size));
+}
+
+bool CopyText(std::string_view text, char* buffer, int size) {
+    return buffer && size > 0 && CopyFitting(text, buffer, size_t(size)) == text.size();
 }
