@@ -35,7 +35,7 @@ public:
         if (found == m_events.end()) return;
         std::unique_ptr<CID::IEvent> event = std::move(*found);
         m_events.erase(found);
-        m_subscription.ApplyCorrection(std::move(event));
+        m_subscription.OnCorrectionDue(std::move(event));
     }
 
 private:
@@ -157,11 +157,18 @@ void CBarSubscription::OnBars(BarSet& bars, const CorrectionRange* corrected, bo
 void CBarSubscription::CatchUp() {
     const int run = m_run;
     if (IsComplete() && std::exchange(m_changeUntold, false)) BNFireOnBarCIDApplied(this);
-    if (run != m_run || m_phase != SeriesPhase::Complete || !m_staleFrom) return;
-    const int32_t start = *std::exchange(m_staleFrom, std::nullopt);
-    if (!start) return Refresh();
-    const int64_t now = std::max(m_manager.GetServerTime(), GetLastBarTime()); // this computer's clock may be late
-    Reread(start, SaturateTime(now + int64_t(std::max<int>(GetInterval(), 0)) * 60), {start - 1, INT32_MAX});
+    if (run != m_run || m_phase != SeriesPhase::Complete) return;
+    if (m_staleFrom) {
+        const int32_t start = *std::exchange(m_staleFrom, std::nullopt);
+        if (!start) return Refresh();
+        const int64_t now = std::max(m_manager.GetServerTime(), GetLastBarTime()); // this computer's clock may be late
+        Reread(start, SaturateTime(now + int64_t(std::max<int>(GetInterval(), 0)) * 60), {start - 1, INT32_MAX});
+    }
+    while (m_phase == SeriesPhase::Complete && !m_dueCorrections.empty()) {
+        std::unique_ptr<CID::IEvent> event = std::move(m_dueCorrections.front());
+        m_dueCorrections.erase(m_dueCorrections.begin());
+        ApplyCorrection(std::move(event));
+    }
 }
 
 void CBarSubscription::StartRealTime() {
@@ -216,6 +223,7 @@ void CBarSubscription::Refresh() {
     m_errorCode = m_cidPending = 0;
     m_staleFrom.reset();
     m_lacksQuote = m_changeUntold = false;
+    m_dueCorrections.clear();
     const int count = start == -1 ? m_wantedCount : 0; // an empty series has no span to read again
     Start(std::make_shared<CBarSetRequesterB>(m_manager, m_service, GetSymbol(), GetInterval(), start, end, count, m_options));
 }
@@ -308,7 +316,7 @@ void CBarSubscription::OnQuoteCID(IQuote* quote, CID::IEvent* event) {
     if (m_service && (event->AffectsBars() || quote->IsQuoteOnly())) m_correctionTimer->Add(std::unique_ptr<CID::IEvent>(event->Clone()));
 }
 
-void CBarSubscription::ApplyCorrection(std::unique_ptr<CID::IEvent> event) {
+void CBarSubscription::OnCorrectionDue(std::unique_ptr<CID::IEvent> event) {
     IAutoLock lock(this);
     Trace("CID timer event callback received");
     if (!m_manager.GetIntSettingOrZero(kSettingAutoApplyCIDs)) {
@@ -316,6 +324,11 @@ void CBarSubscription::ApplyCorrection(std::unique_ptr<CID::IEvent> event) {
         BNFireOnCIDPending(this);
         return;
     }
+    m_dueCorrections.push_back(std::move(event));
+    CatchUp();
+}
+
+void CBarSubscription::ApplyCorrection(std::unique_ptr<CID::IEvent> event) {
     int32_t beacon = 0;
     const bool manual = event->GetType() & CID::kManual, found = event->GetLong(IQuote::FIELD_BEACON_TIME, &beacon) && beacon > 0;
     if (manual && !found) Trace("No beacon time in manual CID.");
@@ -327,7 +340,7 @@ void CBarSubscription::ApplyCorrection(std::unique_ptr<CID::IEvent> event) {
     Reread(start, end, {start, end}, std::move(event));
 }
 
-// Brings the bars of a span anew. Their last delivery ends with "corrections applied".
+// Brings the bars of a span anew, when no other request runs. Their last delivery ends with "corrections applied".
 void CBarSubscription::Reread(int32_t start, int32_t end, const CorrectionRange& range, std::unique_ptr<CID::IEvent> event) {
     BarRequestOptions options = m_options;
     options.optionSwitch = 0;
@@ -339,8 +352,7 @@ void CBarSubscription::Reread(int32_t start, int32_t end, const CorrectionRange&
             std::make_shared<CBarSetRequester>(m_manager, m_service, GetSymbol(), GetInterval(), start, end, -1, options, std::move(event));
     std::erase_if(m_correctionRequesters, [](const auto& earlier) { return earlier->isComplete(); });
     m_correctionRequesters.push_back(requester);
-    Enter(HasFirstSet() ? SeriesPhase::LoadingMore : SeriesPhase::Loading);
-    m_errorCode = 0;
+    Enter(SeriesPhase::LoadingMore);
     requester->SetCorrectionRange(range);
     requester->SetSubscription(this);
     if (IBarSet::IsDWM(GetInterval()))

@@ -60,6 +60,7 @@ private:
     void Start(std::shared_ptr<CBarSetRequester> requester);
     void StartRealTime();
     void Reread(int32_t start, int32_t end, const CorrectionRange& range, std::unique_ptr<CID::IEvent> event = nullptr);
+    void OnCorrectionDue(std::unique_ptr<CID::IEvent> event);
     void ApplyCorrection(std::unique_ptr<CID::IEvent> event);
     void EndRequests();
     bool TakesTrade(int32_t barStart) const override;
@@ -84,6 +85,7 @@ private:
     IQuote* m_quote = nullptr; // for corrections
     LiveJoin m_join;
     std::unique_ptr<CorrectionTimer> m_correctionTimer;
+    std::vector<std::unique_ptr<CID::IEvent>> m_dueCorrections; // until no other request runs
     QuoteOutage m_outage{m_manager};
     std::optional<int32_t> m_staleFrom; // bars from this start on lack trades, and are asked for when no other request runs; 0: all
     bool m_lacksQuote = false;          // days and longer bars were complete before today's quote came

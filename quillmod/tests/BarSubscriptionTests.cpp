@@ -728,7 +728,7 @@ TEST_F(LongBars, OfThePastHaveNothingOfToday) {
 
 class Corrections : public BarSubscriptionTest {
 protected:
-    void Correct(int kind = 2, int32_t time = kNoon + 12) {
+    void SendCorrection(int kind = 2, int32_t time = kNoon + 12) {
         ByteWriter id;
         id.U32(time);
         id.Zeros(3);
@@ -746,6 +746,9 @@ protected:
                       .Bytes(337, bytes, 67)
                       .Bytes(338, bytes, 67)
                       .End());
+    }
+    void Correct() {
+        SendCorrection();
         PassTime(180);
     }
 };
@@ -783,6 +786,28 @@ TEST_F(Corrections, OrBringTheirBarsAnew) {
     EXPECT_EQ(set->GetCount(), 4); // a failed one costs nothing
     EXPECT_EQ(set->GetBar(0)->GetLast(), 50);
     EXPECT_TRUE(set->IsComplete());
+}
+
+TEST_F(Corrections, WaitForTheEndOfOtherRequests) {
+    FillAndEnd();
+    manager.SetIntSetting(kSettingAutoApplyCIDs, 1);
+    for (const bool anew : {true, false}) {
+        SendCorrection();
+        anew ? set->Refresh() : void(set->RequestMoreBars(20));
+        const int32_t loading = Asked();
+        PassTime(180);
+        EXPECT_EQ(Asked(), loading);
+        EXPECT_FALSE(set->IsComplete());
+        SendBars(loading, {At(kNoon - 900), At(kNoon - 600), At(kNoon - 300), At(kNoon)}, {});
+        if (!anew) SendBars(Asked(), {}, {});
+        EXPECT_EQ(log.back(), "complete");
+        log.clear();
+        const auto corrected = LastCall("RequestBars");
+        EXPECT_EQ(corrected.start, kNoon - 600);
+        SendBars(corrected.id, {At(kNoon - 600, 50), At(kNoon - 300), At(kNoon)}, {});
+        EXPECT_THAT(log, ElementsAre("fill 4", "corrected"));
+        EXPECT_THAT(Starts(), ElementsAre(-900, -600, -300, 0));
+    }
 }
 
 TEST_F(Corrections, MayComeWithoutTheNewestBar) {
