@@ -115,13 +115,12 @@ void ChartExpression::RequestSnapshot(const std::string& symbol) {
 void ChartExpression::OnRefused(const std::string& text, bool tellUnknown) {
     m_bTellUnknown = tellUnknown;
     const bool unknown = !m_pending.Refused(text);
-    const std::string refusal = unknown ? RefusalText(text, text) : "";
+    if (unknown && tellUnknown) Frame().TellLater(RefusalText(text, text));
     if (unknown && m_view.GetMainRecordSet()) {
         m_pending.Forget();
         RequestSnapshot(Upper(Trim(SymbolPart(m_strExpr))));
     }
     ShowNotice();
-    if (unknown && tellUnknown) PostFunction([refusal] { AfxMessageBox(refusal); }); // the chart may close under it
 }
 
 void ChartExpression::Retry() {

@@ -5,9 +5,6 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "platform/ui/include/Activity.h"
-#include "platform/ui/include/Edit.h"
-#include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/alerts/AlarmDialog.h"
@@ -20,7 +17,7 @@
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
-#include "ravolt/frame/ExpressionBar.h"
+#include "ravolt/frame/Interruptions.h"
 #include "ravolt/frame/MainFrame.h"
 
 AlarmDelivery::AlarmDelivery(CMainFrame& frame) : FramePart(frame) {
@@ -39,15 +36,15 @@ void AlarmDelivery::Start() {
     LoadAlertDialogState();
     m_mails = std::make_unique<MailQueue>(PathJoin(GetUserFolder(), "AlertMail.dat"),
                                           [this](MailQueue::Trouble trouble, const std::string& text) {
-                                              if (trouble == MailQueue::kGivenUp) return TellLater(text);
+                                              if (trouble == MailQueue::kGivenUp) return m_frame.TellLater(text);
                                               m_showsMailTrouble = true;
                                               m_frame.SetMessageText(text);
                                           });
     m_manager = std::make_unique<CAlarmManager>(PathJoin(GetUserFolder(), "Alerts.dat"));
     m_manager->AddObserver(*this);
     if (!m_manager->Load())
-        TellLater(Format("The file of your alerts is damaged, so some of them may be missing.\nIt has been kept as\n%s",
-                         m_manager->BackupPath()));
+        m_frame.TellLater(Format("The file of your alerts is damaged, so some of them may be missing.\nIt has been kept as\n%s",
+                                 m_manager->BackupPath()));
     m_list = std::make_unique<CDlgAlarmManager>(*m_manager);
     if (m_list->WasOpen()) m_list->Show(false);
     m_frame.PostMessage(WM_CHECK_ALERT_SETTINGS);
@@ -86,7 +83,6 @@ void AlarmDelivery::Housekeeping() {
     SettleOwedMails();
     TellOnceIfUnsaved(m_mails->IsSaved(), m_toldMailsUnsaved, "The waiting alert emails", m_mails->Path());
     if (!m_mails->Size() && std::exchange(m_showsMailTrouble, false)) m_frame.SetMessageText(m_frame.IsReady() ? "Ready" : "");
-    TellTroubles();
 
     if (!m_waitedSeconds) {
         if (!m_displaying && NextToDisplay()) m_frame.PostMessage(WM_REQUEST_ATTENTION); // it was passed over while its dialog was open
@@ -186,23 +182,7 @@ void AlarmDelivery::SettleOwedMails() {
     m_queuedMails.clear();
 }
 
-static bool IsListOpen() {
-    for (CWnd* window = CWnd::GetFocus(); window; window = window->GetParent())
-        if (const auto* box = dynamic_cast<CComboBox*>(window)) return box->GetDroppedState();
-    return false;
-}
-
-// Whether a dialog may open by itself. Under busy fingers it would take their keys as its target, and be closed unseen by Enter.
-bool AlarmDelivery::IsUserFree() const {
-    constexpr uint64_t kPauseWhileTyping = 10000; // he may only have looked up
-    ExpressionBar& bar = *m_frame.m_expression;   // it has the keys long after a symbol's Enter
-    const CWnd* focus = CWnd::GetFocus();
-    const bool isTyping = focus && bar.Bar().IsChild(focus) ? bar.IsTyping() : dynamic_cast<const CEdit*>(focus) != nullptr;
-    const uint64_t pause = isTyping ? kPauseWhileTyping : kSettledPause;
-    if (IsMenuOpen() || IsListOpen() || CWnd::GetCapture() || TickCount64() - LastPress() < pause) return false;
-    const CWnd* active = CWnd::GetActiveWindow();
-    return m_frame.IsAppActive() && m_frame.IsWindowEnabled() && active && (active == &m_frame || active == m_list.get());
-}
+bool AlarmDelivery::IsUserFree() const { return m_frame.m_interruptions->AreWelcome(); }
 
 LRESULT AlarmDelivery::OnRequestAttention(WPARAM, LPARAM) {
     if (!m_manager || m_manager->Fired().empty()) return 0;
@@ -270,23 +250,7 @@ void AlarmDelivery::DisplayAlarms() {
 
 // ---- Trouble
 
-// A message box in the middle of a delivery would hold it up. What comes while one is open shares the next.
-void AlarmDelivery::TellLater(const std::string& text) { m_troubles.push_back(text); }
-
 void AlarmDelivery::TellOnceIfUnsaved(bool saved, bool& told, const char* what, const std::string& path) {
     if (!std::exchange(told, !saved) && !saved)
-        TellLater(Format("%s could not be saved in\n%s\n\nRavolt keeps them and goes on trying.", what, path));
-}
-
-void AlarmDelivery::TellTroubles() {
-    constexpr size_t kMostInOneBox = 3;
-    if (m_troubles.empty() || !IsUserFree() || std::exchange(m_telling, true)) return;
-    std::string text;
-    for (size_t i = 0; i < std::min(m_troubles.size(), kMostInOneBox); ++i) text += (i ? "\n\n" : "") + m_troubles[i];
-    if (m_troubles.size() > kMostInOneBox) text += Format("\n\n... and %d more.", m_troubles.size() - kMostInOneBox);
-    m_troubles.clear();
-    PostFunction([this, text, frame = m_frame.m_hWnd] { // outside the frame's timer, which doesn't tick again before it returns
-        if (IsWindow(frame)) AfxMessageBox(text, MB_ICONEXCLAMATION);
-        if (IsWindow(frame)) m_telling = false;
-    });
+        m_frame.TellLater(Format("%s could not be saved in\n%s\n\nRavolt keeps them and goes on trying.", what, path));
 }

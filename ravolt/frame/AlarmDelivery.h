@@ -39,8 +39,6 @@ private:
     const CAlarm* NextToDisplay() const;
     void DisplayAlarms();
 
-    void TellTroubles();
-    void TellLater(const std::string& text);
     void TellOnceIfUnsaved(bool saved, bool& told, const char* what, const std::string& path);
 
     std::unique_ptr<CAlarmManager> m_manager;
@@ -51,7 +49,5 @@ private:
     std::optional<int> m_waitedSeconds;  // since an alert fired while the user was elsewhere or busy
     bool m_displaying = false;
     bool m_toldAlertsUnsaved = false, m_toldMailsUnsaved = false;
-    bool m_showsMailTrouble = false;     // in the status bar
-    std::vector<std::string> m_troubles; // not told yet
-    bool m_telling = false;
+    bool m_showsMailTrouble = false; // in the status bar
 };

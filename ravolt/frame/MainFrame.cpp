@@ -30,6 +30,7 @@
 #include "ravolt/frame/FrameCommands.h"
 #include "ravolt/frame/GlobalsHelper.h"
 #include "ravolt/frame/HelpLinks.h"
+#include "ravolt/frame/Interruptions.h"
 #include "ravolt/frame/NewWindows.h"
 #include "ravolt/frame/PreferenceCommands.h"
 #include "ravolt/frame/StatusPanes.h"
@@ -76,6 +77,7 @@ CMainFrame::CMainFrame() {
     AddPart(m_workspace);
     AddPart(m_newWindows);
     AddPart(m_depth);
+    AddPart(m_interruptions);
     AddPart(m_alarms);
     AddPart(m_daskel);
     AddPart(m_help);
@@ -209,6 +211,7 @@ void CMainFrame::Housekeeping() {
     if (queue && queue->HasPendingItems()) PostMessage(WM_QMESSAGEQUEUE); // a wake-up may have been lost
     StartIdleTimer(); // a busy market leaves no idle moment, and the clock and the buttons would stand still
     m_alarms->Housekeeping();
+    m_interruptions->Housekeeping();
     RetryUnsavedValues();
     if (m_closing->IsClosing()) m_closing->Step();
 }

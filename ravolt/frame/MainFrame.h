@@ -24,6 +24,7 @@ class FrameBars;
 class FrameCommands;
 class FramePart;
 class HelpLinks;
+class Interruptions;
 class NewWindows;
 class PreferenceCommands;
 class StatusPanes;
@@ -48,6 +49,7 @@ public:
     std::string GetWorkspacePath() const override;
     void OpenWorkspace(const std::string& path) override;
     bool AskNewAlarm(const AlarmPreset& preset) override;
+    void TellLater(const std::string& text) override;
     void ShowExpressionInToolbar(const std::string& expression, ShowExpressionOptions options) override;
     bool GetToolbarExpression(std::string& text, bool map, bool withInterval) override;
     bool GetToolbarInterval(std::string& text) const override;
@@ -83,6 +85,7 @@ public:
     std::unique_ptr<Workspace> m_workspace;
     std::unique_ptr<NewWindows> m_newWindows;
     std::unique_ptr<DepthWindows> m_depth;
+    std::unique_ptr<Interruptions> m_interruptions;
     std::unique_ptr<AlarmDelivery> m_alarms;
     std::unique_ptr<DaskelWatch> m_daskel;
     std::unique_ptr<HelpLinks> m_help;

@@ -6,6 +6,7 @@
 #include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/frame/Connection.h"
 #include "ravolt/frame/ExpressionBar.h"
+#include "ravolt/frame/Interruptions.h"
 #include "ravolt/frame/StatusPanes.h"
 #include "ravolt/frame/WindowSequencer.h"
 #include "ravolt/frame/Workspace.h"
@@ -35,6 +36,10 @@ void CMainFrame::OpenWorkspace(const std::string& path) {
 }
 
 bool CMainFrame::AskNewAlarm(const AlarmPreset& preset) { return ::AskNewAlarm(preset); }
+
+void CMainFrame::TellLater(const std::string& text) {
+    if (m_interruptions) m_interruptions->TellLater(text);
+}
 
 void CMainFrame::ShowExpressionInToolbar(const std::string& expression, ShowExpressionOptions options) {
     const auto show = [this, expression, options] {

@@ -120,13 +120,12 @@ void EBASView::RequestSnapshot(const std::string& symbol) {
 void EBASView::OnRefused(const std::string& text, bool tellUnknown) {
     m_tellUnknown = tellUnknown;
     const bool unknown = !m_pending.Refused(text);
-    const std::string notice = m_pending.Notice();
+    if (unknown && tellUnknown) Frame().TellLater(m_pending.Notice());
     if (unknown && m_records.Set()) {
         m_pending.Forget();
         RequestSnapshot(Upper(Trim(SymbolPart(m_expression))));
     }
     if (m_notice != EmptyReason()) ShowRecords();
-    if (unknown && tellUnknown) PostFunction([notice] { AfxMessageBox(notice); }); // the table may close under it
 }
 
 // ---- Texts

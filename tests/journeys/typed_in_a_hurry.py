@@ -22,6 +22,13 @@ with Desk() as desk:
     desk.sees("ZZTOP*not found.")
     desk.press("Return")
     desk.until(is_live, "both windows at MSFT")
+    desk.type("ZZTOP\nIBM\n")  # the message waits until the next one is typed
+    desk.sees(kind="EChartView", inside="*:IBM,1 --*")
+    desk.sees("ZZTOP*not found.")
+    desk.press("Return")
+    desk.sees_no("ZZTOP*not found.")
+    desk.type("MSFT\n")
+    desk.until(is_live, "both windows at MSFT again")
     desk.type("IB")
     desk.sees("IB", kind="Edit")
     desk.press("Escape")

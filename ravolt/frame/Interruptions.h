@@ -1,0 +1,18 @@
+// What opens by itself while the user is at work: it knows when a dialog may, and keeps messages until then.
+#pragma once
+#include "ravolt/frame/FramePart.h"
+
+#include <string>
+#include <vector>
+
+class Interruptions : public FramePart {
+public:
+    using FramePart::FramePart;
+    bool AreWelcome() const;                 // else a dialog would take the keys that are meant for something else
+    void TellLater(const std::string& text); // in a message box, which what comes meanwhile shares
+    void Housekeeping();                     // each second
+
+private:
+    std::vector<std::string> m_texts; // not told yet
+    bool m_telling = false;
+};
