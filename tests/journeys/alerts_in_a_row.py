@@ -25,3 +25,10 @@ with Desk() as desk:
     desk.click("Last >= 3.00 *", inside="Alerts*")
     desk.press("Return")
     desk.sees("XYZ *, at or above 3.00, 10:*", inside="Triggered Alert on NYSE:XYZ")
+    desk.press("Escape")
+    desk.sees_no("Triggered Alert on*")
+
+    # The target is typed before the dialog is there.
+    desk.click("*XYZ,5 --*")
+    desk.hands("key", "--delay", 0, "ctrl+a", "4", "6", "7")
+    desk.sees("467", kind="Edit", inside="Untriggered Alert on NYSE:XYZ")

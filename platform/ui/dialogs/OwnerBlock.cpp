@@ -63,7 +63,20 @@ QWidget* OwnerBlock::Front() const {
     return dialog ? &Topmost(*dialog) : m_dialog.data();
 }
 
+// While a dialog opens, the desktop still gives the keys to the window below. They are meant for the dialog already.
+bool OwnerBlock::PassKeyOn(const QWidget& widget, QEvent& event) const {
+    const WindowPeer* below = WindowPeer::Of(widget.window());
+    QWidget* dialog = below && Blocks(below->Handle()) ? Front() : nullptr;
+    if (!dialog || !dialog->isVisible()) return false;
+    QWidget* field = dialog->focusWidget();
+    QCoreApplication::sendEvent(field ? field : dialog, &event);
+    event.accept(); // else the windows around the one below are asked, too
+    return true;
+}
+
 bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease)
+        return object->isWidgetType() && PassKeyOn(*static_cast<QWidget*>(object), *event);
     if (event->type() != QEvent::WindowActivate || m_blocked.empty() || !object->isWidgetType()) return false;
     const WindowPeer* peer = WindowPeer::Of(static_cast<QWidget*>(object));
     const bool blocked = peer && peer->Widget() == object && Blocks(peer->Handle()), covered = object == m_dialog && object != Front();

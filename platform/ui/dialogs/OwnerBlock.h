@@ -1,5 +1,5 @@
 // While a dialog or message box is open the windows that it belongs to take no input, nor do their floating bars; all others stay usable.
-// Whoever activates a blocked one gets the dialog instead.
+// Whoever activates a blocked one gets the dialog instead, and so do its keys.
 #pragma once
 #include "platform/ui/include/Wnd.h"
 
@@ -19,6 +19,7 @@ private:
     void Block(CWnd& wnd);
     bool Blocks(HWND window) const;
     QWidget* Front() const;
+    bool PassKeyOn(const QWidget& widget, QEvent& event) const;
 
     QPointer<QWidget> m_dialog;
     std::vector<HWND> m_blocked;
