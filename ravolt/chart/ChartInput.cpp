@@ -43,8 +43,9 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         else
             m_scroll.ScrollPrice(step * (control ? 25 : 5));
         return;
-    case VK_ESCAPE:
-        if (PaneLines::AbandonNewLine()) SetToolCursor();
+    case VK_ESCAPE: // as a right click
+        if (!PaneLines::AbandonNewLine()) ChooseTool(ID_TOOL_POINTER);
+        OnSetCursor(this, HTCLIENT, 0);
         return;
     case VK_DELETE: return; // when it is released
     default: CQView::OnKeyDown(key, repeat, flags);

@@ -59,8 +59,15 @@ void PaneLines::ReleaseSelectedLine() {
     if (CLine* line = std::exchange(m_pSelLine, nullptr)) Change(*line, [&] { line->Select(false); });
 }
 
-// One that went wrong goes before it was ever selected.
+// One that went wrong goes before it was ever selected. With a tool in hand a click on one has begun another line there.
 bool PaneLines::DeleteSelectedLine() {
+    if (m_pNewLine) {
+        if (m_drag->GetKind() == LineDrag::kPlacing && !m_pNewLine->HasLength(Axes(), 0))
+            DeleteHitLine();
+        else
+            StopWork();
+        return true;
+    }
     CLine* line = m_pSelLine || !m_pLineGroup ? m_pSelLine : m_pLineGroup->Find(s_drawnLine);
     if (line) DeleteLine(*line);
     return line;
@@ -150,6 +157,7 @@ void PaneLines::HoldMouse(bool hold) {
 
 void PaneLines::StartLine(CPoint point) {
     ReleaseSelectedLine();
+    HitTestLines(point);
     std::unique_ptr<CLine> line = CreateLine(&m_pane, AllCharts().m_nTool);
     const auto anchor = line && Axes().IsReady() ? m_axes->AnchorAt(point) : std::nullopt;
     if (!anchor) return;

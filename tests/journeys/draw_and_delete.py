@@ -14,7 +14,7 @@ with Desk() as desk:
     desk.menu("Draw", "Line")
     desk.drag(start, end)
     desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
-    desk.menu("Draw", "Pointer")
+    desk.press("Escape")  # the tool is put away
     desk.type("IBM\n")
     desk.until(lambda: desk.count(TEAL, chart) == 0, "another symbol's chart, without the line")
     desk.type("MSFT\n")
@@ -34,6 +34,8 @@ with Desk() as desk:
         desk.menu("Draw", "Line")
         desk.drag((chart.left + 200, bottom), (chart.left + 600, bottom - 60))
         desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
+        if place is chart:
+            desk.click((chart.left + 400, bottom - 30))  # with the tool still in hand
         desk.press("Delete")
         desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
         desk.press("Delete")
