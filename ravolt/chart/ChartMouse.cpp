@@ -82,6 +82,7 @@ bool ChartMouse::ShowPointer() {
 void ChartMouse::OnLButtonDown(UINT flags, CPoint point) {
     FlushMouseMove();
     m_nPressedPane = -1;
+    m_pressedWith = flags & (MK_SHIFT | MK_CONTROL);
     if (m_view.m_lines.Offer(point, [&](PaneLines& lines) { return lines.OnLButtonDown(flags, point); })) return SetToolCursor();
     if (m_view.m_pHScale && m_view.m_pHScale->HandleLButtonDown(flags, point)) return;
     for (int i = 0; i < int(m_view.m_arrPanes.size()); ++i) {
@@ -111,11 +112,12 @@ void ChartMouse::OnLButtonUp(UINT flags, CPoint point) {
     const auto isTaken = [&](CScalePane& scale) { return scale.HasCapture() && scale.HandleLButtonUp(flags, point); };
     const bool taken = (m_view.m_pHScale && isTaken(*m_view.m_pHScale))
                        || std::ranges::any_of(m_view.m_arrPanes, [&](const auto& pane) { return isTaken(*pane->GetVScale()); });
-    const bool shiftAlone = (flags & (MK_SHIFT | MK_CONTROL)) == MK_SHIFT; // with Ctrl it selects a range of bars
-    const bool wantsAlert =
-        !taken && shiftAlone && !CurrentTool() && m_nPressedPane == 0 && m_view.PaneAt(point) == 0 && !m_view.m_bDragScrolling;
+    // The desktop may hand on the release so late that the next letter, a capital, is already on its way. With Ctrl it selects a range of
+    // bars.
+    const bool wantsAlert = !taken && m_pressedWith == MK_SHIFT && !CurrentTool() && m_nPressedPane == 0 && m_view.PaneAt(point) == 0
+                            && !m_view.m_bDragScrolling;
     if (!taken && !ExchangePanes(flags, point)) {
-        if (price && (flags & MK_CONTROL)) SelectRecords(flags);
+        if (price && (m_pressedWith & MK_CONTROL)) SelectRecords(m_pressedWith);
         const auto pane = std::ranges::find_if(m_view.m_arrPanes, [&](const auto& each) { return each->HandleLButtonUp(flags, point); });
         if (price && pane == m_view.m_arrPanes.begin() && m_view.m_bCursorTracking) price->MarkClickedPrice(); // others have other values
     }

@@ -47,7 +47,7 @@ void EBASView::OnLButtonDown(UINT flags, CPoint point) {
     if (point.y < LinesTop()) return GridView::OnLButtonDown(flags, point);
     SetCapture();
     SetCursor(LoadStandardCursor(IDC_SIZENS));
-    m_drag = {.anchorY = point.y};
+    m_drag = {.anchorY = point.y, .keys = flags};
     SetTimer(kTimerDragScroll, kStepMs, [this] { StepDragScroll(); });
 }
 
@@ -82,7 +82,7 @@ void EBASView::OnCaptureChanged(CWnd* next) {
 
 void EBASView::OnLButtonUp(UINT flags, CPoint point) {
     if (!m_drag) return GridView::OnLButtonUp(flags, point);
-    const bool scrolled = std::exchange(m_drag, {})->scrolled;
+    const DragScroll drag = *std::exchange(m_drag, {});
     KillTimer(kTimerDragScroll);
     ReleaseCapture();
     SetCursor(LoadStandardCursor(IDC_ARROW));
@@ -92,11 +92,11 @@ void EBASView::OnLButtonUp(UINT flags, CPoint point) {
     const int32_t record = row.record;
     const bool exists = row.exists;
     if (exists) SendCursorTime(record);
-    if (!scrolled && !(flags & MK_CONTROL)) {
+    if (!drag.scrolled && !(drag.keys & MK_CONTROL)) {
         m_selectAnchor.reset();
         m_selection.Clear();
-    } else if (!scrolled && exists)
-        Select(record, flags & MK_SHIFT);
+    } else if (!drag.scrolled && exists)
+        Select(record, drag.keys & MK_SHIFT);
     ShowRecords();
 }
 

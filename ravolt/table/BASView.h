@@ -56,6 +56,7 @@ private:
     struct DragScroll {
         int anchorY = 0;
         double speed = 0; // records a step
+        UINT keys = 0;    // that were held at the press; a late release comes with those of the next word
         bool scrolled = false;
     };
     struct CursorTimes {

@@ -198,6 +198,8 @@ TEST_F(LiveAlarms, AChartAddsThemByItsMenuAndByShiftClick) {
              });
     const CDataPane& pane = *chart.GetPane(0);
     const CPoint point = pane.GetRect().CenterPoint();
+    chart.SendMessage(WM_LBUTTONDOWN, 0, MAKELONG(WORD(point.x), WORD(point.y)));
+    chart.SendMessage(WM_LBUTTONUP, MK_SHIFT, MAKELONG(WORD(point.x), WORD(point.y))); // with that of the next word: no dialog comes
     const auto shiftClick = [&] {
         for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP})
             chart.SendMessage(message, MK_SHIFT, MAKELONG(WORD(point.x), WORD(point.y)));
