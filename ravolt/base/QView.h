@@ -15,6 +15,7 @@ public:
     virtual ChildWindowKind GetKind() const { return kNoWindow; }                      // a workspace leaves out those of none
     virtual bool Initialize(bool /*restoring*/) { return true; }                       // false: the window is not wanted after all
     virtual bool FollowExpression(const std::string& /*expression*/) { return false; } // of the expression bar
+    virtual ExprLink Link() const { return {kLinkNever, kLinkNever}; }                 // what of it the window takes, and when
     virtual bool FollowOption(const std::string& /*symbol*/, SymbolLink /*side*/) { return false; } // chosen in an option montage
     virtual void FollowPair(const std::string& /*request*/) {}                                      // such as "# PAIR IBM 1 XYZ 2"
     virtual void SetSymbolLink(SymbolLink /*link*/) {}                                              // as its caption button would

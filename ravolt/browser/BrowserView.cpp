@@ -254,7 +254,7 @@ void CMSBrowserView::OnNavigateError(const std::string& address) {
 }
 
 void CMSBrowserView::OnNavigateComplete(const std::string& address) {
-    for (const Link& link : m_kind.links.Links()) {
+    for (const auto& link : m_kind.links.Links()) {
         const PageAddress listed{link.url, link.arguments};
         if (const auto firstValue = listed.Match(address)) return TakeListedPage(listed, WithoutPasswords(*firstValue));
     }
@@ -350,7 +350,7 @@ void CMSBrowserView::OnUpdateUrlList(CCmdUI& ui) {
 }
 
 void CMSBrowserView::OnUrlListCommand(UINT id) {
-    const std::vector<Link>& links = m_kind.links.Links();
+    const auto& links = m_kind.links.Links();
     if (const size_t index = id - m_kind.firstLinkCommand; index < links.size() && !links[index].url.empty())
         ShowPage({links[index].url, links[index].arguments});
 }

@@ -15,6 +15,7 @@ public:
     ChildWindowKind GetKind() const override;
     bool Initialize(bool restoring) override;
     bool FollowExpression(const std::string& expression) override { return FollowSymbol(expression), true; }
+    ExprLink Link() const override { return {int16_t(m_link), kLinkNever}; } // an interval is meant for the charts
     void OnCaptionButton(CaptionBarControl& button) override;
     void SaveState(StreamData& stream) const override;
     bool LoadState(StreamData& stream) override;

@@ -66,6 +66,7 @@ public:
     ChildWindowKind GetKind() const override { return kChartWindow; }
     bool Initialize(bool fromWorkspace) override;
     bool FollowExpression(const std::string& expression) override { return SetExpression(expression, false, false), true; }
+    ExprLink Link() const override { return m_link; }
     bool FollowOption(const std::string& symbol, SymbolLink side) override;
     void FollowPair(const std::string& request) override;
     void SetSymbolLink(SymbolLink link) override;

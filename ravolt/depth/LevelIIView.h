@@ -30,6 +30,7 @@ public:
     ChildWindowKind GetKind() const override { return m_kind; }
     bool Initialize(bool restoring) override;
     bool FollowExpression(const std::string& expression) override { return ChangeLinkedExpr(expression, false), true; }
+    ExprLink Link() const override { return {m_settings.link.m_nSymbolLink, kLinkNever}; } // an interval is meant for the charts
     bool FollowOption(const std::string& symbol, SymbolLink side) override;
     void FollowPair(const std::string& request) override;
     void SetSymbolLink(SymbolLink link) override;

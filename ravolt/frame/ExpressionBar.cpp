@@ -127,13 +127,13 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
 // The window may still tell what it has made of the last expression while the user is at the next one.
 bool ExpressionBar::IsTyping() const { return m_typedFor == Frame().GetTopView() && (HasFocus(*SymbolBox()) || HasFocus(*IntervalBox())); }
 
-// The keys stay in the interval box for the next symbol, while these still mean the window.
+// The keys stay in the interval box for the next symbol, while these still mean the window, unless he has clicked into the bar since.
 bool ExpressionBar::LeavesToView(const MSG& message) const {
-    constexpr UINT kKeys[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_PRIOR, VK_NEXT, VK_HOME, VK_END};
+    constexpr UINT kKeys[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_PRIOR, VK_NEXT, VK_HOME, VK_END, VK_DELETE};
     const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
     const CComboBox* box = IntervalBox();
     return std::ranges::find(kKeys, message.wParam) != std::end(kKeys) && box && target && box->IsChild(target) && !box->GetDroppedState()
-           && !IsTyping() && Frame().GetTopView();
+           && !m_isClicked && !IsTyping() && Frame().GetTopView();
 }
 
 void ExpressionBar::Show(const std::string& expression, bool tickWord, bool apply, bool topViewOnly) {
@@ -177,20 +177,51 @@ bool ExpressionBar::RefusesInterval(bool behindComma) {
     return true;
 }
 
+// Which parts of an expression at least one of the windows takes now.
+static ExprLink::Wanted TakenBy(const std::vector<CView*>& views) {
+    ExprLink::Wanted taken{false, false};
+    for (const CView* view : views) {
+        const auto* window = dynamic_cast<const CQView*>(view);
+        if (!window) continue;
+        const ExprLink::Wanted wanted = window->Link().Wants(false, false, Frame().IsTopView(window));
+        taken.symbol |= wanted.symbol;
+        taken.interval |= wanted.interval;
+    }
+    return taken;
+}
+
+// What nobody has taken would stand there as if it were in force, and the next alert be set on it.
+void ExpressionBar::TakeBack(CComboBox& box, std::string& current, const std::string& before, const char* name, const char* button) {
+    if (before.empty() || before == current) return;
+    box.SetWindowText(current = before);
+    if (HasFocus(box)) box.SetEditSel(0, -1);
+    m_frame.SetStatusText(Format("No window follows the %s now. The button %s in a window's caption says when it does.", name, button));
+    m_refused = true;
+}
+
 void ExpressionBar::Apply() {
     if (Globals().m_bClientClosing) return;
+    m_isClicked = false;
+    const bool isTyped = m_typedFor.has_value();
     m_typedFor.reset();
+    const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;
     std::string text;
     if (RefusesInterval(std::exchange(m_intervalFromComma, false)) || !GetExpression(text, true, true)) return;
     text = Trim(Upper(text));
     std::vector<CView*> views = GetAllViews();
     if (m_bToolbarToTopViewOnly) std::erase_if(views, [](const CView* view) { return !Frame().IsTopView(view); });
+    const ExprLink::Wanted taken = isTyped && !views.empty() ? TakenBy(views) : ExprLink::Wanted{true, true};
     TellViews(views, [&](CQView& view) { view.FollowExpression(text); });
     if (!m_windowsMayOpen)
         m_forFirstWindows = text;
     else if (views.empty() && Frame().IsReady())
         m_frame.OnCmdMsg(ID_NEW_CHART, CN_COMMAND);
     Frame().BroadcastSymbol(text);
+    if (!taken.interval) {
+        TakeBack(*IntervalBox(), m_strToolbarInterval, interval, "interval", "Intv");
+        RefreshWholeDay(m_strToolbarInterval);
+    }
+    if (!taken.symbol) TakeBack(*SymbolBox(), m_strToolbarSymbol, symbol, "symbol", "Sym");
 }
 
 void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {
@@ -266,11 +297,13 @@ void ExpressionBar::DropTyped() {
 
 // Escape also gives the keys to the window, as a click on it does.
 void ExpressionBar::OnGiveUp() {
+    const bool wasTyping = m_typedFor.has_value();
     DropTyped();
     CView* view = Frame().GetTopView();
     if (!view) return;
     view->SetFocus();
     if (Frame().IsTopView(view)) view->OnActivateView(TRUE, view, view);
+    if (!wasTyping) view->SendMessage(WM_KEYDOWN, VK_ESCAPE, 1); // he may have a drawing tool in hand
 }
 
 void ExpressionBar::OnAddDailyBar() {
@@ -355,12 +388,14 @@ void ExpressionBar::SelectInterval() { IntervalBox()->SetEditSel(0, -1); }
 
 void ExpressionBar::OnSymbolChosen() {
     const std::string chosen = SymbolBox()->GetWindowText();
+    m_typedFor = Frame().GetTopView();
     Apply();
-    if (CComboBox* box = SymbolBox()) box->SetWindowText(chosen); // views may have shown what they made of it
+    if (CComboBox* box = SymbolBox(); box && !m_refused) box->SetWindowText(chosen); // views may have shown what they made of it
 }
 
 void ExpressionBar::OnIntervalChosen() {
     RefreshWholeDay(IntervalBox()->GetWindowText());
+    m_typedFor = Frame().GetTopView();
     Apply();
 }
 

@@ -32,6 +32,7 @@ public:
     void ForwardKey(UINT character);
     bool IsTyping() const;                       // what is in the boxes isn't applied yet
     bool LeavesToView(const MSG& message) const; // arrows and the like, after Enter
+    void NoteClick(const CWnd* target) { m_isClicked = target && m_wndExpressionBar.IsChild(target); }
     void EnableSymbol(bool enable);
     void AddRecentSymbol(const std::string& symbol);
     void TrimRecentSymbols(int most);
@@ -57,6 +58,7 @@ private:
     LRESULT OnToolbarSymbol(WPARAM text, LPARAM tickWord);
     LRESULT OnShowFromClipboard(WPARAM, LPARAM);
     bool RefusesInterval(bool behindComma); // and says why
+    void TakeBack(CComboBox& box, std::string& current, const std::string& before, const char* name, const char* button);
     CButton* WholeDayBox() const;
     void RefreshWholeDay(const std::string& interval);
 
@@ -67,6 +69,7 @@ private:
     bool m_wholeDay = false;          // what the box had before an interval without that choice
     bool m_intervalFromComma = false; // a comma behind the symbol has led to the interval box: what is typed there is no symbol
     bool m_refused = false;           // the status line says why
+    bool m_isClicked = false;         // the last click went into the bar, and nothing was applied since
     bool m_requesting = false;
     bool m_windowsMayOpen = false;
     std::string m_forFirstWindows;          // applied before they may

@@ -234,9 +234,16 @@ void CMainFrame::OnActivate(UINT state, CWnd* other, BOOL minimized) {
 
 BOOL CMainFrame::PreTranslateMessage(MSG& message) {
     if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
+    const CWnd* target = FromWindowHandle(message.hwnd);
+    if (message.message == WM_LBUTTONDOWN) m_expression->NoteClick(target);
     // The focus stays in a bar's box after Enter. It would keep what means the window on top, such as F1.
-    if (message.message != WM_KEYDOWN || m_wndMDIClient.IsChild(FromWindowHandle(message.hwnd))) return FALSE;
+    if (message.message == WM_KEYUP && std::exchange(m_keyForView, 0) == message.wParam) {
+        if (CView* top = GetTopView()) top->SendMessage(WM_KEYUP, message.wParam, message.lParam);
+        return TRUE;
+    }
+    if (message.message != WM_KEYDOWN || m_wndMDIClient.IsChild(target)) return FALSE;
     if (message.wParam != VK_F1 && !m_expression->LeavesToView(message)) return FALSE;
+    m_keyForView = message.wParam;
     OnKeyDown(UINT(message.wParam), 1, 0);
     return TRUE;
 }

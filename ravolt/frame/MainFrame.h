@@ -122,6 +122,7 @@ private:
     CMDIClientWnd m_wndMDIClient{m_wallpaper};
     std::string m_statusText; // shown while no menu item has a prompt
     bool m_bAppActive = false;
+    WPARAM m_keyForView = 0; // pressed in a bar's box, and still held
     bool m_idleDue = false;
     uint32_t m_activitySeen = 0; // at the last full idle pass
     int m_rests = 0;             // passes since then that left the buttons alone

@@ -32,6 +32,7 @@ public:
     ChildWindowKind GetKind() const override { return kOptionMontageWindow; }
     bool Initialize(bool restoring) override;
     bool FollowExpression(const std::string& expression) override { return ChangeSymbol(expression), true; }
+    ExprLink Link() const override { return {m_link.m_nSymbolLink, kLinkNever}; } // an interval is meant for the charts
     void OnCaptionButton(CaptionBarControl& button) override;
     bool RefreshView() override { return Repaint(), true; }
     bool OnTitleFormatChanged() override { return UpdateTitle(), true; }

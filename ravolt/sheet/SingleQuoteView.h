@@ -18,6 +18,7 @@ public:
     ChildWindowKind GetKind() const override { return kSingleQuoteWindow; }
     bool Initialize(bool restoring) override;
     bool FollowExpression(const std::string& expression) override { return FollowSymbol(expression, false), true; }
+    ExprLink Link() const override { return {m_link.m_nSymbolLink, kLinkNever}; } // an interval is meant for the charts
     bool FollowOption(const std::string& symbol, SymbolLink side) override;
     void OnCaptionButton(CaptionBarControl& button) override;
     bool OnTitleFormatChanged() override { return UpdateCaption(), true; }

@@ -36,6 +36,7 @@ public:
     ChildWindowKind GetKind() const override { return IsTape() ? kTimeAndSalesWindow : kBarDataWindow; }
     bool Initialize(bool restoring) override;
     bool FollowExpression(const std::string& expression) override { return SetExpression(expression, false, false), true; }
+    ExprLink Link() const override { return {m_link.m_nSymbolLink, IsTape() ? int16_t(kLinkNever) : m_link.m_nIntervalLink}; }
     bool FollowOption(const std::string& symbol, SymbolLink side) override;
     void FollowPair(const std::string& request) override;
     void OnCaptionButton(CaptionBarControl& button) override;
@@ -55,8 +56,8 @@ private:
     enum Timer : UINT { kTimerDragScroll = 51, kTimerRepaint = 52 };
     struct DragScroll {
         int anchorY = 0;
-        double speed = 0; // records a step
         UINT keys = 0;    // that were held at the press; a late release comes with those of the next word
+        double speed = 0; // records a step
         bool scrolled = false;
     };
     struct CursorTimes {

@@ -22,3 +22,16 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.press("Delete")
     desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}")
     assert sorted(symbols() + [chosen]) == sorted(before), f"{chosen} was chosen in {before}, and these are left: {symbols()}"
+
+    # Also behind a symbol for the chart, and what no window takes doesn't stay in the bar.
+    chosen = symbols()[1]
+    desk.click(chosen, inside="Watch List*")
+    desk.sees(f"*:{chosen},5 --*")
+    desk.type("IBM\n")
+    desk.sees("*:IBM,5 --*")
+    desk.type("60\n")
+    desk.sees("No window follows the interval now.*")
+    desk.until(lambda: desk.field("Interval:").text == "5", "the chart's interval in its box")
+    desk.press("Delete")
+    desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}")
+    assert desk.field("Interval:").text == "5"

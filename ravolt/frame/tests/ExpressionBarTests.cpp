@@ -194,6 +194,28 @@ TEST(ExpressionBar, TellsTheWindows) {
     EXPECT_EQ(top.expression, "XYZ,1");
 }
 
+TEST(ExpressionBar, TakesBackWhatNoWindowFollows) {
+    BarFrame frame;
+    ListeningView& view = frame.Open();
+    frame.bar.Show("XYZ,5", false, true, false);
+    const auto type = [&](UINT box, const char* text) {
+        frame.Type(box, text);
+        frame.bar.Apply();
+        return frame.Text(kSymbol) + "," + frame.Text(kInterval);
+    };
+    const auto says = [&](const char* text) { return frame.frame->m_wndStatusBar.GetPaneText(0).starts_with(text); };
+    view.link = {kLinkAlways, kLinkNever};
+    EXPECT_EQ(type(kInterval, "15"), "XYZ,5");
+    EXPECT_TRUE(says("No window follows the interval now."));
+    EXPECT_EQ(type(kSymbol, "IBM"), "IBM,5");
+    EXPECT_FALSE(says("No window"));
+    view.link = {kLinkNever, kLinkAlways};
+    EXPECT_EQ(type(kSymbol, "AAA"), "IBM,5");
+    EXPECT_TRUE(says("No window follows the symbol now."));
+    frame.bar.Show("AAA", false, true, false); // a row that was clicked is the present symbol all the same
+    EXPECT_EQ(frame.Text(kSymbol), "AAA");
+}
+
 TEST(ExpressionBar, RemembersTheSymbolsUsedLast) {
     BarFrame frame;
     Prefs().m_nMRUMax = 3;
