@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -62,6 +63,8 @@ public:
     // Lines of "symbol;interval;path"; the file lies beside the program, or where its name says. Answers what was not taken, each with
     // file, line and reason: the feeds serve those symbols, which the user must know.
     [[nodiscard]] std::vector<std::string> loadConfigurationFile(const char* fileName);
+    void WithholdRefused(); // from now on those symbols have no bars at all: for a host whose user isn't there to read why
+
     bool addSymbol(const char* symbol, IBar::EINTERVAL interval, const char* path);
     bool addSymbol(const char* symbol, IBar::EINTERVAL interval, const std::vector<BarHistoryPlaybackBar>& bars); // oldest first
 
@@ -73,9 +76,13 @@ public:
 private:
     using Series = std::vector<BarHistoryPlaybackBar>;
     std::vector<std::string> AddListed(const std::string& line, const std::string& place); // answers why not
+    bool IsWithheld(const std::string& symbol) const;
+
     ManagerServices* m_manager; // null for a manager of another make, which gets no sets
     std::map<std::pair<std::string, IBar::EINTERVAL>, std::shared_ptr<const Series>> m_series; // shared with the sets
     std::vector<BarHistoryPlaybackBarSet*> m_sets;
+    std::set<std::string> m_refused; // symbols; an empty one stands for all, when the list doesn't tell which
+    bool m_withholdsRefused = false;
 };
 
 class QuotePlaybackPlugin : public IQuotePlugin {

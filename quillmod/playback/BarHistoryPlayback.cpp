@@ -21,14 +21,19 @@ BarHistoryPlaybackPlugin::~BarHistoryPlaybackPlugin() = default;
 std::vector<std::string> BarHistoryPlaybackPlugin::loadConfigurationFile(const char* fileName) {
     const std::string path = FindPlaybackFile(fileName);
     CFile file;
-    if (!file.Open(path, CFile::modeRead)) return {path + " cannot be opened"};
+    if (!file.Open(path, CFile::modeRead)) {
+        m_refused.insert("");
+        return {path + " cannot be opened"};
+    }
     std::vector<std::string> faults;
     int number = 0;
     for (std::string line; file.ReadLine(line);) {
         ++number;
         line = DecodeText(TrimRight(line)); // it ends in a path
         if (line.empty() || line.starts_with('#')) continue;
-        for (std::string& fault : AddListed(line, Format("%s, line %d: ", path, number))) faults.push_back(std::move(fault));
+        std::vector<std::string> slips = AddListed(line, Format("%s, line %d: ", path, number));
+        if (!slips.empty()) m_refused.insert(Upper(Trim(line.substr(0, line.find_first_of(";,")))));
+        std::ranges::move(slips, std::back_inserter(faults));
     }
     return faults;
 }
@@ -62,15 +67,21 @@ bool BarHistoryPlaybackPlugin::HasSymbol(const std::string& symbol) const {
     return std::ranges::any_of(m_series, [&](const auto& series) { return series.first.first == symbol; });
 }
 
+void BarHistoryPlaybackPlugin::WithholdRefused() { m_withholdsRefused = true; }
+
+bool BarHistoryPlaybackPlugin::IsWithheld(const std::string& symbol) const {
+    return m_withholdsRefused && (m_refused.contains(symbol) || m_refused.contains(""));
+}
+
 int BarHistoryPlaybackPlugin::CanHandleSymbol(const char* symbol, IBar::EINTERVAL interval) {
-    return m_series.contains({symbol, interval});
+    return IsWithheld(symbol) || m_series.contains({symbol, interval});
 }
 
 IBarSet* BarHistoryPlaybackPlugin::SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,
                                                  IBarSubscriptionOptions* options) {
-    const auto series = m_series.find({symbol, interval});
-    if (!m_manager || series == m_series.end()) return nullptr;
-    auto* const set = new BarHistoryPlaybackBarSet(*m_manager, series->second, symbol, interval, options);
+    if (!m_manager || !CanHandleSymbol(symbol, interval)) return nullptr;
+    const auto series = IsWithheld(symbol) ? std::make_shared<const Series>() : m_series.at({symbol, interval});
+    auto* const set = new BarHistoryPlaybackBarSet(*m_manager, series, symbol, interval, options);
     set->AddListener(listener);
     m_sets.push_back(set);
     return set;

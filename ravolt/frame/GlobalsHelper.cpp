@@ -235,7 +235,9 @@ bool CGlobalsHelper::HasUntoldPrices() { return s_hasUntoldPrices; }
 static void TellUnreadPrices(const std::vector<std::string>& faults) {
     constexpr size_t kMostShown = 10;
     if (faults.empty()) return;
-    std::string text = "Some of your price files were not taken. Their symbols have the data service's prices instead.\n", all;
+    DataTestRun* const run = DataTestRun::Current();
+    std::string text = "Some of your price files were not taken. ", all;
+    text += run ? "No bars of their symbols are written.\n" : "Their symbols have the data service's prices instead.\n";
     for (size_t i = 0; i < std::min(faults.size(), kMostShown); ++i) text += "\n" + faults[i];
     if (faults.size() > kMostShown) {
         for (const std::string& fault : faults) all += fault + "\n";
@@ -243,7 +245,7 @@ static void TellUnreadPrices(const std::vector<std::string>& faults) {
         text += Format("\n... and %d more.", faults.size() - kMostShown);
         if (WriteWholeFile(list, all)) text += " All are listed in " + list;
     }
-    if (DataTestRun* run = DataTestRun::Current()) return run->Fail(text);
+    if (run) return run->Fail(text);
     s_hasUntoldPrices = Environment("DISPLAY").empty() && Environment("WAYLAND_DISPLAY").empty();
     if (s_hasUntoldPrices)
         std::fputs((text + "\n").c_str(), stderr);
@@ -261,6 +263,7 @@ static const struct {
      [](CGlobals& globals, const char* file) {
          globals.m_pBarHistoryPlayback = std::make_shared<BarHistoryPlaybackPlugin>(globals.m_pQuillmod);
          globals.m_pQuillmod->AddBarSetPlugin(globals.m_pBarHistoryPlayback.get());
+         if (DataTestRun::Current()) globals.m_pBarHistoryPlayback->WithholdRefused();
          TellUnreadPrices(globals.m_pBarHistoryPlayback->loadConfigurationFile(file));
      }},
     {"/symbol",

@@ -217,7 +217,7 @@ TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
                                               "GGG", "HHH", "III",  "JJJ",  "KKK", "LLL", "MMM", "NNN", "OOO", "PPP"};
     const std::string folder = TestHome::Folder() + "desk/",
                       rows = "# mine\nIBM,2/22/2016,0:00,1,4,1,2,7000000000\nIBM,2/24/2016,0:00,2,5,2,4,8\n";
-    std::string list = "typo.csv=IBM,D\nweeks.csv=XYZ,W[3]\n";
+    std::string list = "typo.csv=IBM,D\nweeks.csv=XYZ,W[3]\nrefused.csv=MA(MSFT,Close,20),D[5]\n";
     for (const std::string& symbol : symbols)
         list +=
             Format("%s-days.csv=%s,D[5]\n%s-bars.csv=%s,5[78]\n%s-ticks.csv=%s,T[300]\n", symbol, symbol, symbol, symbol, symbol, symbol);
@@ -230,7 +230,8 @@ TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
         && WriteWholeFile(folder + "days.txt", "OLD,6/1/2015,0:00,1,4,1,2,3\nOLD,6/2/2015,0:00,2,4,1,2,3\nOLD,6/4/2015,0:00,3,4,1,2,3\n")
         && WriteWholeFile(folder + "bars.txt",
                           "OLD,2/18/2016,15:00,1,4,1,2,3\nOLD,2/18/2016,15:05,2,4,1,2,3\nOLD,2/18/2016,15:20,3,4,1,2,3\n")
-        && WriteWholeFile(ProgramFolder() + "prices.txt", "not this one"));
+        && WriteWholeFile(ProgramFolder() + "prices.txt", "not this one")
+        && WriteWholeFile(ProgramFolder() + "MSFT-days.csv", "last night's"));
     const std::string said =
         Shell(Format("cd %s && env -i RAVOLT_HOME=%s RAVOLT_NO_CARDS=1 PATH=/usr/bin:/bin timeout 120 %s /history prices.txt "
                      "/out exports.txt; echo code $?",
@@ -238,6 +239,11 @@ TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
     EXPECT_THAT(said,
                 AllOf(HasSubstr("exports.txt, line 1: \"typo.csv=IBM,D\""), HasSubstr("msft.txt, line 2: the low is not the lowest price"),
                       Not(HasSubstr("ibm.txt")), Not(HasSubstr("not this one")), EndsWith("code 1\n")));
+    for (const char* file : {"MSFT-days.csv", "MSFT-bars.csv", "refused.csv"})
+        EXPECT_THAT(said, HasSubstr(Format("/%s is not written: no records came.\n", file)));
+    EXPECT_EQ(FileText(ProgramFolder() + "MSFT-days.csv"), "last night's");
+    EXPECT_FALSE(FileExists(ProgramFolder() + "MSFT-bars.csv") || FileExists(ProgramFolder() + "refused.csv"))
+        << "the market's prices in place of the user's";
 
     for (const std::string& symbol : symbols) {
         std::vector<std::string> days, trades, written;
@@ -245,8 +251,10 @@ TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
             days.push_back(Format("%s/%s/%s,09:30,%s,%s,%s,%s,%s,", day[0].substr(4, 2), day[0].substr(6), day[0].substr(2, 2),
                                   Cents(day[1]), Cents(day[2]), Cents(day[3]), Cents(day[4]), day[5]));
         if (symbol == "IBM") days = {"02/22/16,09:30,1.00,4.00,1.00,2.00,7000000000,", "02/24/16,09:30,2.00,5.00,2.00,4.00,8,"};
-        ExpectRows(symbol + "-days.csv", days);
-        ExpectRows(symbol + "-bars.csv", MarketBars(symbol, 5, kEvening - 12 * 3600, kEvening));
+        if (symbol != "MSFT") {
+            ExpectRows(symbol + "-days.csv", days);
+            ExpectRows(symbol + "-bars.csv", MarketBars(symbol, 5, kEvening - 12 * 3600, kEvening));
+        }
         for (const std::string& tick : Lines((symbol + "-ticks.csv").c_str()))
             if (const std::vector<std::string> cells = Split(tick, ','); tick.find(",Trade,") != tick.npos)
                 trades.insert(trades.begin(), cells.end()[-2] + " " + cells.end()[-1]);
