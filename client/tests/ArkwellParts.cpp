@@ -53,11 +53,12 @@ TEST(ServerRegistration, PrefersTheRecentThenTheNear) {
     EXPECT_EQ(order, (std::vector<uint32_t>{4, 2, 1, 3}));
 }
 
-// Two hosts of the loopback network play the servers; the first one hears the pings.
-TEST(ServerRegistration, TakesServersThatAnswerOrAnnounceThemselves) {
+// Hosts of the loopback network play the servers. Logons go to them unasked, so nobody may name one but the user.
+TEST(ServerRegistration, TakesTheServersThatTheUserHasNamed) {
     constexpr uint8_t kAdded = 2, kRemoved = 3;
-    CUdpSocket server, stranger;
-    ASSERT_TRUE(server.Bind("127.0.0.2", 0) && stranger.Bind("127.0.0.3", 0));
+    CUdpSocket server, other, stranger;
+    ASSERT_TRUE(server.Bind("127.0.0.2", 0) && other.Bind("127.0.0.4", 0) && stranger.Bind("127.0.0.3", 0));
+    ASSERT_TRUE(WriteWholeFile(TempFolder() + "SRServers.ini", "127.0.0.4\n127.0.0.2\n"));
     ServerRegistration registration(TempFolder(), server.Port(), [] { return std::vector<std::string>{"127.0.0.1"}; });
     ASSERT_TRUE(registration.Init());
 
@@ -87,16 +88,18 @@ TEST(ServerRegistration, TakesServersThatAnswerOrAnnounceThemselves) {
         return all;
     };
     EXPECT_EQ(stranger.SendTo("\2cut", 4, "127.0.0.1", port), 4);
-    send(stranger, kAdded, 0, 0, "127.0.0.2", 4001);               // names another host
-    send(stranger, kAdded, id, clock + 100000, "127.0.0.3", 4002); // answers what was never asked
-    send(stranger, kAdded, id + 1, clock, "127.0.0.3", 4003);      // answers another program
-    send(stranger, kAdded, 0, 0, "127.0.0.3", 4004);
-    EXPECT_TRUE(PumpFor(10000, [&] { return known() == "127.0.0.3:4004? "; })) << known();
-    send(server, kAdded, id, clock, "127.0.0.2", 4005);
-    EXPECT_TRUE(PumpFor(10000, [&] { return known() == "127.0.0.2:4005 127.0.0.3:4004? "; })) << known();
-    send(stranger, kRemoved, 0, 0, "127.0.0.2", 4005);
-    send(stranger, kRemoved, 0, 0, "127.0.0.3", 4004);
-    EXPECT_TRUE(PumpFor(10000, [&] { return known() == "127.0.0.2:4005 "; })) << known();
+    send(stranger, kAdded, 0, 0, "127.0.0.3", 4001);
+    send(stranger, kAdded, id, clock, "127.0.0.3", 4002);
+    send(stranger, kAdded, 0, 0, "127.0.0.2", 4003);
+    send(server, kAdded, id, clock + 100000, "127.0.0.2", 4004); // answers what was never asked
+    send(server, kAdded, id + 1, clock, "127.0.0.2", 4005);      // answers another program
+    send(server, kAdded, id, clock, "127.0.0.2", 4006);
+    EXPECT_TRUE(PumpFor(10000, [&] { return known() == "127.0.0.2:4006 "; })) << known();
+    send(other, kAdded, 0, 0, "127.0.0.4", 4007);
+    EXPECT_TRUE(PumpFor(10000, [&] { return known() == "127.0.0.2:4006 127.0.0.4:4007? "; })) << known();
+    send(stranger, kRemoved, 0, 0, "127.0.0.2", 4006);
+    send(other, kRemoved, 0, 0, "127.0.0.4", 4007);
+    EXPECT_TRUE(PumpFor(10000, [&] { return known() == "127.0.0.2:4006 "; })) << known();
 }
 
 TEST(DNS, DottedAddressesNeedNoServer) {

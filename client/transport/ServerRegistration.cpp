@@ -80,7 +80,7 @@ struct ServerRegistration::State {
     const uint32_t instance = GetTickCount();
     CCriticalSection lock; // for the services and what follows
     std::vector<ServerService> services;
-    std::vector<uint32_t> trusted;                   // hosts of the server file
+    std::vector<uint32_t> named;                     // hosts of the server file, and those added by hand
     std::deque<std::pair<uint32_t, uint32_t>> pings; // address and clock; broadcasts have the broadcast address
     ETime lastRound;
     std::vector<std::unique_ptr<Card>> cards;
@@ -137,11 +137,21 @@ struct ServerRegistration::State {
         for (const auto& card : cards) Ping(*card, address);
     }
 
-    // Any host of the network can send packets, and logons go to whom they name.
+    void Name(uint32_t address) {
+        {
+            CSingleLock guard(lock);
+            if (std::ranges::count(named, address) == 0) named.push_back(address);
+        }
+        PingEverywhere(address);
+    }
+
+    // Any host of the network can send packets, and the account goes by itself to whom they name. So only those count that the user has
+    // named.
     bool IsTrusted(const Card& card, uint32_t sender, uint32_t announced, uint32_t id, uint32_t clock) {
         CSingleLock guard(lock);
-        if (!clock) return sender == announced || std::find(trusted.begin(), trusted.end(), sender) != trusted.end();
-        return id == instance && std::any_of(pings.begin(), pings.end(), [&](const auto& ping) {
+        if (std::ranges::count(named, sender) == 0) return false;
+        if (!clock) return sender == announced;
+        return id == instance && std::ranges::any_of(pings, [&](const auto& ping) {
                    return ping.second == clock && (ping.first == sender || SameNetwork(card.address, sender));
                });
     }
@@ -225,12 +235,7 @@ struct ServerRegistration::State {
         for (const std::string& line : Split(text, '\n')) {
             std::string host = Trim(line), dotted;
             if (host.empty() || !ResolveHost(host, dotted, 5000, &stop)) continue;
-            const uint32_t address = ParseIpAddress(dotted);
-            {
-                CSingleLock guard(lock);
-                trusted.push_back(address);
-            }
-            PingEverywhere(address);
+            Name(ParseIpAddress(dotted));
         }
     }
     int Run() {
@@ -284,7 +289,7 @@ bool ServerRegistration::Init() {
 }
 
 void ServerRegistration::AddRemoteService(const ServerService& service, bool byHand) {
-    if (byHand) m_state->PingEverywhere(service.address);
+    if (byHand) m_state->Name(service.address);
     CSingleLock guard(m_state->lock);
     if (!byHand)
         m_state->Update(service);

@@ -1,4 +1,4 @@
-// Finds the Arkwell servers of the local networks over UDP and keeps their answer times.
+// Asks the Arkwell servers over UDP and keeps their answer times. Only hosts count that stand in SRServers.ini or were added by hand.
 #pragma once
 #include "ECommon/ETime.h"
 #include "platform/core/include/Sockets.h"
