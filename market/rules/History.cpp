@@ -192,12 +192,13 @@ Bar History::DayBar(int day) const {
     return bar;
 }
 
-int64_t History::LastPrice(int day) const {
-    if (day < FirstDay() || day > LastDay()) return 0;
+std::optional<Trade> History::LastTrade(int day) const {
+    if (day < FirstDay() || day > LastDay()) return {};
     TradingDay trading(m_listing, day);
-    std::optional<int64_t> last;
-    Trades(trading, trading.Close() - 1, trading.Close(), false, [&](const Trade& trade) { last = trade.price; });
-    return last ? *last : DayBar(day).last; // not everything has a closing trade
+    std::optional<Trade> last;
+    for (const int64_t from : {trading.Close() - 1, trading.Open()}) // not everything has a closing trade
+        if (!last) Trades(trading, from, trading.Close(), false, [&](const Trade& trade) { last = trade; });
+    return last;
 }
 
 int History::ShownDay() const {

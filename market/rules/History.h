@@ -53,7 +53,7 @@ public:
     Part<Bar> Days(Period period, int from, int to, const HistoryOptions& options) const;         // oldest first; days since 1970
     int FirstOf(Period period, int count, int to) const; // the day on which that many days, weeks or months begin that end with `to`
     Bar DayBar(int day) const;                           // the main session; trades 0 when none
-    int64_t LastPrice(int day) const;                    // of that bar, at a small part of its cost
+    std::optional<Trade> LastTrade(int day) const;       // of that bar, mostly at a small part of its cost
     int ShownDay() const;                                // whose session a quote shows: until today's opens, the one before it
 
 private:

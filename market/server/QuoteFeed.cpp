@@ -38,7 +38,9 @@ void QuoteFeed::Restart(int64_t now) {
     const History history(m_listing, now);
     const int shown = history.ShownDay();
     m_newSession = shown != today;
-    m_values.previous = PreviousClose(m_listing, shown, history.LastPrice(TradingDayBefore(shown)));
+    const int before = TradingDayBefore(shown);
+    m_trade = history.LastTrade(before).value_or(Trade());
+    m_values.previous = PreviousClose(m_listing, shown, m_trade.price);
     if (m_listing.kind == Kind::Stock) LookUpCompany(shown);
     TradingDay day(m_listing, shown);
     const auto takePast = [&](Trade trade) {
@@ -53,6 +55,10 @@ void QuoteFeed::Restart(int64_t now) {
         if (shown == today && !trade.formT) takePast(trade);
         if (trade.corrected && trade.time > now - kCorrectAfter) m_uncorrected.push_back({trade, m_number});
     });
+    if (!m_values.trades && m_trade.time) {
+        const Bar session = history.DayBar(before);
+        m_values = UntilFirstTrade(shown, {.open = session.open, .high = session.high, .low = session.low, .last = session.last});
+    }
     // Before the open today has quotes and trades already, though no session that is shown.
     for (TradingDay* each : {&*m_day, &day}) {
         for (int64_t to = std::min(now + 1, each->Last()), from; !m_quote.time && to > each->First(); to = from) {
@@ -107,6 +113,10 @@ void QuoteFeed::AddQuote(CLastRecType& record) const {
 
 void QuoteFeed::AddSession(CLastRecType& record) const {
     if (m_listing.IsFund()) return AddFund(record);
+    // Without the zeros readers would keep the numbers of the day before.
+    record.AddLongField(fields::Volume, int32_t(std::min<int64_t>(m_values.volume, INT32_MAX)));
+    record.AddLongField(fields::Ticks, m_values.trades);
+    if (!m_values.HasPrices()) return;
     AddPrice(record, fields::Last, m_values.last);
     AddPrice(record, fields::High, m_values.high);
     AddPrice(record, fields::Low, m_values.low);
@@ -115,8 +125,6 @@ void QuoteFeed::AddSession(CLastRecType& record) const {
         AddPrice(record, fields::Previous, m_values.previous);
         AddPrice(record, fields::Change, m_values.last - m_values.previous);
     }
-    record.AddLongField(fields::Volume, int32_t(std::min<int64_t>(m_values.volume, INT32_MAX)));
-    record.AddLongField(fields::Ticks, m_values.trades);
     AddTime(record, fields::TradeTime, std::max(m_trade.time, m_outerTrade.time));
     AddTime(record, fields::LastTime, m_trade.time);
     if (m_trade.size) record.AddLongField(fields::LastSize, m_trade.size);
@@ -125,15 +133,17 @@ void QuoteFeed::AddSession(CLastRecType& record) const {
         record.AddDoubleField(fields::Vwap, double(m_values.turnover) / double(m_values.volume) * m_listing.Unit());
 }
 
-// Of an option it may be all that the morning has. Without the zeros readers would keep the volume of the day before.
-void QuoteFeed::AddEmptySession(CLastRecType& record) const {
-    if (m_values.previous) AddPrice(record, fields::Previous, m_values.previous);
-    record.AddLongField(fields::Volume, 0);
-    record.AddLongField(fields::Ticks, 0);
+QuoteFeed::Values QuoteFeed::UntilFirstTrade(int day, const Values& before) const {
+    const auto carried = [&](int64_t price) { return PreviousClose(m_listing, day, price); };
+    return {.open = carried(before.open),
+            .high = carried(before.high),
+            .low = carried(before.low),
+            .last = carried(before.last),
+            .previous = carried(before.last)};
 }
 
 void QuoteFeed::BeginSession() {
-    m_values = {.previous = PreviousClose(m_listing, m_day->Day(), m_values.trades ? m_values.last : m_values.previous)};
+    m_values = UntilFirstTrade(m_day->Day(), m_values);
     if (m_company) LookUpCompany(m_day->Day());
     m_newSession = false;
 }
@@ -178,6 +188,7 @@ void QuoteFeed::AddCompany(CLastRecType& record) const {
 
 // A mutual fund is offered with a load; the price line of a money fund is its yield in percent.
 void QuoteFeed::AddFund(CLastRecType& record) const {
+    if (!m_values.HasPrices()) return;
     constexpr int kLoadPercent = 5, kWeeks = 52, kMaturityDays = 45, kAssetsInMillions = 1250;
     constexpr double kWhole = 100;
     if (m_listing.kind == Kind::MutualFund) {
@@ -263,10 +274,7 @@ void QuoteFeed::Image(const Take& take) const {
         AddExpiry(record);
     } else {
         AddQuote(record);
-        if (m_values.trades)
-            AddSession(record);
-        else
-            AddEmptySession(record);
+        AddSession(record);
         if (m_values.trades && m_outerTrade.time > m_trade.time) AddOuterPrice(record, m_outerTrade);
         if (m_company) AddCompany(record);
         AddContract(record);

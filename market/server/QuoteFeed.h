@@ -27,6 +27,7 @@ private:
         int64_t open = 0, high = 0, low = 0, last = 0, previous = 0;
         int64_t volume = 0, turnover = 0; // the latter in units
         int trades = 0;
+        bool HasPrices() const { return trades || last; }
     };
     struct Named {
         Trade trade;
@@ -34,6 +35,7 @@ private:
     };
 
     void Restart(int64_t now);
+    Values UntilFirstTrade(int day, const Values& before) const; // the prices of the session before, as all readers still have them
     void BeginSession();
     void TakeTrade(const Trade& trade); // into the values
     void Begin(CLastRecType& record) const;
@@ -41,7 +43,6 @@ private:
     void AddVenue(CLastRecType& record, int id, int venue) const;
     void AddQuote(CLastRecType& record) const;
     void AddSession(CLastRecType& record) const;
-    void AddEmptySession(CLastRecType& record) const;
     void AddOuterPrice(CLastRecType& record, const Trade& trade) const;
     void LookUpCompany(int day);
     void AddYearRange(CLastRecType& record) const;

@@ -180,10 +180,10 @@ TEST(DataService, ASplitIsNoCrash) {
 }
 
 TEST(DataService, ThePreviousCloseIsThereBeforeTheFirstTrade) {
-    const int32_t close = Served(kOpen - 60).Ask("IBM JAN100C").at(0).Number(fields::Last);
-    const ReceivedRecord image = Served(kOpen).Ask("IBM JAN100C").at(0);
-    EXPECT_FALSE(image.Has(fields::Last));
-    EXPECT_EQ(image.Number(fields::Previous), close);
+    const ReceivedRecord before = Served(kOpen - 60).Ask("IBM JAN100C").at(0), image = Served(kOpen).Ask("IBM JAN100C").at(0);
+    EXPECT_EQ(image.Number(fields::Previous), before.Number(fields::Last));
+    for (const int field : {fields::Last, fields::Open, fields::High, fields::Low, fields::LastSize, fields::LastTime})
+        EXPECT_EQ(image.Number(field), before.Number(field)) << field << ", as in windows that stayed open";
 }
 
 TEST(DataService, AnOptionWithoutATradeBeginsItsDayWithoutVolume) {
