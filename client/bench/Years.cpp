@@ -34,7 +34,7 @@ static void FiveYearsOfMinutes(benchmark::State& state) {
     }
     const uint64_t most = WorkingSet();
     for (TRecordSet* set : sets) pArkwellClient->DeleteTRecordSet(set);
-    PumpFor(2000); // their operators end one after the other
+    PumpFor(9000); // their operators end one after the other, and the memory goes back some seconds later
     constexpr double kMegabyte = 1 << 20;
     state.counters["MB"] = double(most - before) / kMegabyte;
     state.counters["MB that stay"] = double(WorkingSet()) / kMegabyte - double(before) / kMegabyte;

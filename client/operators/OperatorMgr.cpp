@@ -213,13 +213,12 @@ void OperatorMgr::deleteExpiredOperators() {
         if (entry.dwExpire && TickDiff(now, entry.dwExpire) >= 0 && !entry.op->yDispatching) expired.push_back(std::move(entry.op));
     if (expired.empty()) return;
     const size_t count = expired.size();
-    const bool leavesMuch = std::ranges::any_of(expired, IsLongSeries);
+    if (std::ranges::any_of(expired, IsLongSeries)) m_longSeriesEnd = now;
     std::erase_if(m_owned, [](const DeleteOpCache& entry) { return !entry.op; });
     while (!expired.empty()) {
         expired.back()->yDeleted = true;
         expired.pop_back();
     }
-    if (leavesMuch) ReturnFreeMemory();
     E_LOG("Deleted %d expired operators, size=%d\n", count, m_owned.size());
 }
 
@@ -241,9 +240,18 @@ template <class F> void OperatorMgr::ForEach(F work, int type) {
         }
 }
 
+// Not at once: a chart's next study or symbol takes the memory over, and fresh pages would cost it more than the study itself.
+void OperatorMgr::ReturnMemoryOfLongSeries(uint32_t clock) {
+    constexpr int32_t kCalmMs = 5000;
+    if (!m_longSeriesEnd || TickDiff(clock, m_longSeriesEnd) < kCalmMs) return;
+    m_longSeriesEnd = 0;
+    ReturnFreeMemory();
+}
+
 void OperatorMgr::OnTimer() {
     deleteExpiredOperators();
     const uint32_t clock = ClockMs();
+    ReturnMemoryOfLongSeries(clock);
     ForEach([&](Operator& op) { op.OnTimer(clock); });
 }
 

@@ -87,6 +87,7 @@ private:
     Operator* FindEqual(const Operator& op) const;
     void Share(DeleteOpCache& entry);
     void Unshare(DeleteOpCache& entry);
+    void ReturnMemoryOfLongSeries(uint32_t clock);
     template <class F> void ForEach(F work, int type = 0); // newest first; type 0: all
     LevelIISet* CreateDepthSet(const char* expr, uint16_t type);
 
@@ -96,7 +97,8 @@ private:
     std::unordered_map<size_t, std::vector<Operator*>> m_shared; // those that later requests may get, by the hashes of their keys
     size_t m_count = 0;
     int32_t m_nextDeletionId = 0;
-    int m_depth = 0; // of requests that ask for their inputs
+    uint32_t m_longSeriesEnd = 0; // clock of the last one; 0: its memory has gone back
+    int m_depth = 0;              // of requests that ask for their inputs
     std::string m_refusal, m_doubt;
     std::vector<OpId> m_changedSnapshots;
 };
