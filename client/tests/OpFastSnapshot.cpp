@@ -98,6 +98,18 @@ TEST_F(FastQuotes, TradesAreCountedFromTheFirstUpdateOn) {
     EXPECT_EQ(Text(3), "10.20");
 }
 
+TEST_F(FastQuotes, AnotherContractBehindTheNameBeginsWithoutTicks) {
+    const auto trade = [&](double price) { Change({{F::FIELD_TRADE_CHANGED, 1}, {F::FIELD_TRADE, price}, {F::FIELD_LAST, price}}); };
+    Change({{F::FIELD_EXPIRATION_DATE, 20160219}});
+    for (const double price : {10.3, 10.2}) trade(price);
+    EXPECT_EQ(Text(Snap::TickHistory), "+-");
+    Change({{F::FIELD_EXPIRATION_DATE, 20160318}, {F::FIELD_LAST, 11}, {F::FIELD_TRADE_CHANGED, 0}});
+    EXPECT_EQ(Text(Snap::Last), "11.00");
+    for (const int field : {Snap::TickHistory, Snap::TickMagnitude, Snap::Trade2}) EXPECT_EQ(Text(field), "") << field;
+    trade(10.9);
+    EXPECT_EQ(Text(Snap::TickMagnitude), "-0.10");
+}
+
 TEST_F(FastQuotes, PricesOfTheDayBeforeAreNoNewsForWatchers) {
     const auto readings = [&] {
         std::vector<std::pair<int, double>> seen;

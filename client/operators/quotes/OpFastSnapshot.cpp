@@ -90,8 +90,19 @@ void OpFastSnapshot::OnQuoteError(IQuote*, int code) {
     Mark({Snap::Title, Snap::Symbol}); // the title tells it
 }
 
+// "ES 1!" goes on to the next contract, whose first trade is no step from the last one of the old contract.
+void OpFastSnapshot::FollowContract(const IQuote& quote, SummaryChanges& changed) {
+    const int32_t date = GetQuoteLong(quote, IQuote::FIELD_EXPIRATION_DATE), before = std::exchange(m_expiryDate, date);
+    if (!before || before == date) return;
+    changed = m_quote.summary.GetPresent();
+    m_quote = {};
+    m_reader.Restart();
+    Mark({Snap::TickHistory, Snap::TickMagnitude});
+}
+
 void OpFastSnapshot::Take(const IQuote& quote) {
     SummaryChanges changed;
+    FollowContract(quote, changed);
     BeginChange();
     m_reader.Read(quote, m_quote.summary, changed);
     m_quote.countsSides = Globals().m_bEnable_ZentrikVolAtASlashB;

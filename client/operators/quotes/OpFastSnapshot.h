@@ -39,6 +39,7 @@ private:
     const IQuote* Source() const { return IsServed() ? m_quoteSource : nullptr; }
     void Subscribe();
     void Take(const IQuote& quote);
+    void FollowContract(const IQuote& quote, SummaryChanges& changed);
     void NoteUnmarked(const IQuote& quote);
 
     QuoteReader m_reader;
@@ -46,5 +47,6 @@ private:
     Quillmod* m_manager = nullptr;
     IQuote* m_quoteSource = nullptr;
     bool m_wanted = false;
-    bool m_complete = false; // a whole record has come
+    bool m_complete = false;  // a whole record has come
+    int32_t m_expiryDate = 0; // of a contract
 };
