@@ -84,18 +84,27 @@ TEST_F(Analytics, TakeLargePricesAndTheMiddleOfAnOptionWithoutTrades) {
     EXPECT_FALSE(results.impliedVolatility || results.bidEdge || results.askEdge || results.previousVolatility || results.volatilityChange);
 }
 
-// Half an hour before the end these cost what they bring at once, and a cent more: that isn't 4,000 %.
+// Half an hour before the end some cost what they bring at once, and a cent more: that isn't 4,000 %. Deep in the money the dividends that
+// the rate takes for granted are worth more than the volatility.
 TEST_F(Analytics, APriceThatHardlyDependsOnTheVolatilityTellsNone) {
+    constexpr double kLastHalfHour = 0.5 / 24;
     const struct {
         bool call;
-        double strike, bid;
+        double strike, days, bid;
         bool tells;
-    } cases[] = {{true, 20, 21.39, false}, {false, 45, 3.63, false}, {false, 65, 23.64, false}, {true, 41, 0.43, true}};
+    } cases[] = {{true, 20, kLastHalfHour, 21.21, false},
+                 {false, 45, kLastHalfHour, 3.81, false},
+                 {true, 41, 1, 0.32, true},
+                 {true, 30, 29, 11.31, false},
+                 {true, 37.5, 29, 3.94, true},
+                 {false, 37.5, 29, 0.09, true},
+                 {true, 30, 64, 11.45, false},
+                 {true, 41, 400, 5.05, true}};
     for (const auto& c : cases) {
-        const OptionResults results =
-            ComputeOptionAnalytics({.price = 41.38, .volatility = 25},
-                                   {.call = c.call, .strike = c.strike, .days = 0.5 / 24, .previousDays = 1, .bestBid = c.bid});
+        const OptionResults results = ComputeOptionAnalytics({.price = 41.2, .rate = 0.05, .volatility = 25},
+                                                             {.call = c.call, .strike = c.strike, .days = c.days, .bestBid = c.bid});
         EXPECT_EQ(results.impliedVolatility.has_value(), c.tells) << c.strike << ' ' << results.impliedVolatility.value_or(0);
+        EXPECT_NEAR(results.impliedVolatility.value_or(25), 25, 5) << c.strike;
     }
 }
 
