@@ -22,7 +22,7 @@ struct CAlarm {
     uint8_t m_nPriceType = kPriceUndefined; // of target and trigger value
     uint32_t m_dwTarget = 0;                // signed, unless the field is a count
     bool m_bTriggerOnNextUpdate = false;    // the next value fires it, whatever it is
-    bool m_awaitsOtherSide = false;         // the next contract began beyond the target, and has to come back from there first
+    bool m_awaitsOtherSide = false;         // of the target, where the next contract didn't begin or hasn't shown a price yet
 
     uint32_t m_dwEvent = 0; // of AlarmEvent
     std::string m_strSound; // empty: the default sound
@@ -60,4 +60,5 @@ struct CAlarm {
 struct CAlarmSymbol {
     std::string m_strExpr, m_strTitle;
     std::map<AlarmId, CAlarm> m_alarms;
+    std::string m_strContract; // the title of the one for which "ES 1!" stood when it was last known
 };

@@ -32,7 +32,8 @@ void WriteAlarm(StreamData& stream, const CAlarm& alarm) {
     stream.PutLong(alarm.m_bTriggerOnNextUpdate);
     for (const AlarmEvent event : kSwitches) stream.PutLong(alarm.Delivers(event));
     stream.PutLong(!alarm.IsPending());
-    if (!alarm.m_strOwedMail.empty()) stream.PutString(alarm.m_strOwedMail);
+    stream.PutString(alarm.m_strOwedMail);
+    stream.PutLong(alarm.m_awaitsOtherSide);
 }
 
 void WriteBlock(StreamData& stream, std::span<const CAlarmSymbol* const> symbols, bool seen) {
@@ -54,6 +55,7 @@ void WriteBlock(StreamData& stream, std::span<const CAlarmSymbol* const> symbols
         stream.PutLong(count);
         for (const auto& [id, alarm] : symbol->m_alarms)
             if (IsSeen(alarm) == seen) WriteAlarm(stream, alarm);
+        if (!seen) stream.PutString(symbol->m_strContract);
     }
 }
 
@@ -95,6 +97,7 @@ std::optional<CAlarm> ReadAlarm(StreamData& stream, bool seen) {
         for (size_t i = 0; i < std::size(kSwitches); ++i) stream.GetLong();
         fired = stream.GetLong(fired);
         alarm.m_strOwedMail = stream.GetString();
+        alarm.m_awaitsOtherSide = stream.GetLong() != 0;
     }
     alarm.m_state = seen ? AlarmState::kSeen : fired ? AlarmState::kFired : AlarmState::kPending;
     return alarm;
@@ -118,6 +121,7 @@ bool ReadBlock(StreamData& stream, std::vector<StoredAlarmSymbol>& symbols, bool
                    if (alarm) symbol.alarms.push_back(*alarm);
                    return alarm.has_value();
                });
+               if (!seen) symbol.contract = stream.GetString();
                symbols.push_back(std::move(symbol));
                return whole;
            });

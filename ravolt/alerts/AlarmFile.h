@@ -6,7 +6,7 @@
 #include <vector>
 
 struct StoredAlarmSymbol {
-    std::string expression, title;
+    std::string expression, title, contract;
     std::vector<CAlarm> alarms; // without numbers
 };
 

@@ -16,7 +16,6 @@ struct CAlarmManager::Symbol : CAlarmSymbol {
     std::unique_ptr<AlarmQuote> quote; // while an alert is pending, if the client library gives one
     bool lacksQuote = false;
     bool hasTitle = false; // the real one, not a notice of the lookup
-    std::string contract;  // the title of the one for which "ES 1!" stood when it was last known
     bool NamesPosition() const { return m_strExpr.find('!') != std::string::npos; }
 };
 
@@ -46,7 +45,8 @@ bool CAlarmManager::Load() {
         std::erase_if(entry.alarms, [&](const CAlarm& alarm) { return HasExpired(alarm, today); });
         if (entry.alarms.empty()) continue;
         Symbol& symbol = SymbolFor(entry.expression);
-        if (!entry.title.empty()) symbol.m_strTitle = symbol.contract = entry.title;
+        if (!entry.title.empty()) symbol.m_strTitle = entry.title;
+        if (!entry.contract.empty()) symbol.m_strContract = entry.contract;
         for (CAlarm& alarm : entry.alarms) Insert(symbol, std::move(alarm));
     }
     if (stored.damaged && CopyFile(m_path, BackupPath()) != kFileOk) (void)RenameFile(m_path, BackupPath()); // unreadable, or no room
@@ -300,11 +300,13 @@ void CAlarmManager::RefreshTitle(Symbol& symbol) {
 
 // An alert compares the prices of one contract: that the next one is dearer is no rise.
 void CAlarmManager::FollowContract(Symbol& symbol) {
-    const std::string before = std::exchange(symbol.contract, symbol.m_strTitle);
-    if (before.empty() || before == symbol.contract) return;
+    const std::string before = std::exchange(symbol.m_strContract, symbol.m_strTitle);
+    if (before == symbol.m_strContract) return;
+    SaveSoon(); // it may roll while the program is off
+    if (before.empty()) return;
     for (auto& [id, alarm] : symbol.m_alarms) {
         const auto value = symbol.quote->Set()->GetExactValue(alarm.m_nField);
-        alarm.m_awaitsOtherSide = alarm.IsPending() && !alarm.m_bTriggerOnNextUpdate && value && alarm.IsReachedBy(*value);
+        alarm.m_awaitsOtherSide = alarm.IsPending() && !alarm.m_bTriggerOnNextUpdate && (!value || alarm.IsReachedBy(*value));
     }
     symbol.quote->Set()->Watch(WatchesOf(symbol));
 }
@@ -320,7 +322,10 @@ bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readi
         const auto first = std::ranges::find_if(readings, [&](const FieldReading& reading) {
             if (reading.id != alarm.m_nField) return false;
             if (alarm.IsReachedBy(reading.value)) return !alarm.m_awaitsOtherSide;
-            changed |= std::exchange(alarm.m_awaitsOtherSide, false);
+            if (std::exchange(alarm.m_awaitsOtherSide, false)) {
+                changed = true;
+                SaveSoon();
+            }
             return false;
         });
         if (first == readings.end()) continue;

@@ -85,6 +85,18 @@ TEST_F(Alarms, CompareThePricesOfOneContractOnly) {
     EXPECT_THAT((std::vector{FiredAt(above), FiredAt(below)}), ElementsAre("pending", "pending"));
     for (const double last : {84.9, 85.0, 82.9}) price("ES MAR 2013", last);
     EXPECT_THAT((std::vector{FiredAt(above), FiredAt(below)}), ElementsAre("85.00", "82.90"));
+
+    // It rolls while the program is off.
+    Add(AlarmAt(kAtOrAbove, "86"), "ES 1!");
+    EndTurn();
+    Restart();
+    for (const double last : {87, 88}) price("ES JUN 2013", last);
+    EndTurn();
+    Restart();
+    price("ES JUN 2013", 87.5);
+    EXPECT_THAT(States(), Contains(kPending));
+    for (const double last : {85.9, 86.0}) price("ES JUN 2013", last);
+    EXPECT_THAT(States(), Not(Contains(kPending)));
 }
 
 TEST_F(Alarms, CountLargeVolumesAndIgnoreWhatIsMissingOrClearedDown) {
