@@ -37,6 +37,12 @@ bool PendingExpression::Refused(const std::string& expression) {
     return true;
 }
 
+void PendingExpression::Refuse(const std::string& expression, const std::string& reason) {
+    StopTimer();
+    m_text = expression;
+    m_refusal = reason;
+}
+
 void PendingExpression::Forget() {
     m_text.clear();
     StopTimer();

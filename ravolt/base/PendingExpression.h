@@ -18,11 +18,12 @@ public:
 
     // To be called right after CreateTRecordSet has answered null. False: asking again is of no use; the text stays until Forget.
     bool Refused(const std::string& expression);
-    void Forget(); // the set has come, or the owner goes back to what it had
+    void Refuse(const std::string& expression, const std::string& reason); // without a question: asking is of no use
+    void Forget();                                                         // the set has come, or the owner goes back to what it had
 
     const std::string& Text() const { return m_text; } // empty when nothing is pending
     bool IsWaiting() const { return m_timer != 0; }
-    std::string Notice() const; // "Looking up XYZ ..." or "XYZ not found."; empty when nothing is pending
+    std::string Notice() const; // "Looking up XYZ ..." or the reason of a refusal; empty when nothing is pending
 
 private:
     void StopTimer();

@@ -19,10 +19,11 @@
 #include <array>
 #include <utility>
 
-constexpr UINT kTimerAnswer = 9;
-constexpr int kAnswerDelay = 1000; // ms
+constexpr UINT kTimerAnswer = 9, kTimerDay = 10;
+constexpr int kAnswerDelay = 1000, kDayPeriod = 1000; // ms
 
-ChartExpression::ChartExpression(EChartView& view) : m_view(view), m_answerTimer(view, kTimerAnswer, [this] { CheckAnswer(); }) {
+ChartExpression::ChartExpression(EChartView& view)
+    : m_view(view), m_answerTimer(view, kTimerAnswer, [this] { CheckAnswer(); }), m_dayTimer(view, kTimerDay, [this] { FollowDay(); }) {
     BidAskSalesFilteringOptions& filter = m_tickFilter.m_options;
     filter.m_bFilterByType = filter.m_bTrades = 1;
     filter.m_dwVolume = 10000;
@@ -102,11 +103,51 @@ bool ChartExpression::ChangeExpr(const std::string& given, bool tellUnknown) {
 void ChartExpression::RequestSnapshot(const std::string& symbol) {
     if (symbol == m_strSnapshotSymbol && m_pSnapshotSet) return;
     pArkwellClient->DeleteSnapshotSet(std::exchange(m_pSnapshotSet, nullptr));
+    if (symbol != m_strSnapshotSymbol) m_lastDay = LastDay();
+    m_lastDay.BeginQuote();
     m_strSnapshotSymbol = symbol;
     if (!symbol.empty()) m_pSnapshotSet = pArkwellClient->CreateSnapshotSet(symbol.c_str());
     if (!m_pSnapshotSet) return;
     m_pSnapshotSet->SetSink(this);
     m_pSnapshotSet->Init();
+    m_dayTimer.Start(kDayPeriod);
+}
+
+// ---- Options that are over
+
+static bool IsOption(const SnapshotSet& quote) {
+    constexpr std::string_view kCategories = "GIJ"; // on stocks, futures and indices
+    uint32_t category;
+    return quote.GetDWord(Snap::Category, &category) && kCategories.find(char(category)) != std::string_view::npos;
+}
+
+void ChartExpression::Restore(const std::string& text, int32_t lastDay) {
+    if (LastDay(lastDay).IsOver()) return End(text, LastDay(lastDay));
+    ChangeExpr(text, false);
+    m_lastDay = LastDay(lastDay);
+}
+
+// The bars of an ended future stay with its name. That of an option means the next one, whose bars don't follow on these.
+void ChartExpression::FollowDay() {
+    if (!m_pSnapshotSet || !IsOption(*m_pSnapshotSet)) return;
+    m_lastDay.Read(*m_pSnapshotSet);
+    if (m_lastDay.IsOver()) End(Kept(), LastDay(m_lastDay));
+}
+
+void ChartExpression::End(const std::string& text, LastDay lastDay) {
+    constexpr char kNothing[] = ",";
+    RequestSnapshot("");
+    m_lastDay = lastDay;
+    m_dayTimer.Stop();
+    m_answerTimer.Stop();
+    m_pSymbolMap.reset();
+    m_pending.Refuse(text, SymbolPart(text) + " has expired.");
+    if (TRecSetCurve* curve = m_view.GetCurve()) {
+        curve->SetRecordSet(nullptr, false);
+        for (auto& pane : m_view.m_arrPanes) pane->ChangeExpr(kNothing, 0, true);
+        m_view.RecordsReset(*curve);
+    }
+    ShowNotice();
 }
 
 // ---- Symbols that are not known yet

@@ -5,6 +5,7 @@
 #include "ravolt/base/BASFilterDialog.h"
 #include "ravolt/base/PendingExpression.h"
 #include "ravolt/chart/ChartTimer.h"
+#include "ravolt/quotes/LastDay.h"
 
 class EChartView;
 class MapSymbol_FindTagOrChain;
@@ -17,7 +18,8 @@ public:
     bool SetExpression(const std::string& text, bool forced, bool linkOnly);
     bool ChangeExpr(const std::string& text, bool tellUnknown); // false: it is pending, or unknown, like the next one
     bool ChangeExprByUser(const std::string& text, bool tellUnknown);
-    void Retry(); // a pending one
+    void Restore(const std::string& text, int32_t lastDay); // from a workspace
+    void Retry();                                           // a pending one
     void OnFilter();
 
     std::string Asked() const;                               // the pending one, else that of the bars, as the service writes it
@@ -25,6 +27,7 @@ public:
     std::string Shown() const;                               // that of the bars, as the user knows it
     std::string Symbol(bool mapped) const;                   // of the bars, "" without any; mapped: the name that the service knows
     const std::string& Applied() const { return m_strExpr; } // last, with the filter
+    int32_t StoredLastDay() const { return m_lastDay.Stored(); }
     const DlgBASFilter& TickFilter() const { return m_tickFilter; }
     void ShowInToolbar() const;
     void UpdateCaption();
@@ -37,6 +40,8 @@ public:
 private:
     void RequestSnapshot(const std::string& symbol);
     void OnRefused(const std::string& text, bool tellUnknown);
+    void FollowDay();
+    void End(const std::string& text, LastDay lastDay);
     void CheckAnswer();
     std::string NoPricesNotice() const;
     void ShowNotice();
@@ -45,6 +50,7 @@ private:
     DlgBASFilter m_tickFilter;
     SnapshotSet* m_pSnapshotSet = nullptr; // keeps the symbol's quote subscribed
     std::string m_strSnapshotSymbol;
+    LastDay m_lastDay; // of an option
     std::string m_strExpr;
     bool m_allSessions = false;                             // of its bars of minutes, also while it shows others
     std::unique_ptr<MapSymbol_FindTagOrChain> m_pSymbolMap; // of one that has other names
@@ -52,5 +58,5 @@ private:
     bool m_bTellUnknown = false;
     std::string m_strNotice;   // as it is drawn
     std::string m_strWhyEmpty; // of a record set without prices
-    ChartTimer m_answerTimer;
+    ChartTimer m_answerTimer, m_dayTimer;
 };

@@ -125,6 +125,7 @@ void ChartFiles::SaveState(StreamData& stream) const {
         for (const int value :
              {m_view.m_bLeadingZeros, m_view.m_nAutoScale, m_view.m_nOverlayScaleMethod, m_view.m_nDDOScaleMethod, m_view.m_nPairMode})
             stream.PutLong(value);
+        stream.PutLong(m_view.m_expression.StoredLastDay());
     }
     const char sync = m_view.m_scroll.IsTimeSync();
     stream.PutChar(&sync);
@@ -329,6 +330,7 @@ bool ChartFiles::LoadState(StreamData& stream) {
     const Block outer(stream);
     std::string expression;
     int16_t version = 0;
+    int32_t lastDay = 0;
     {
         const Block inner(stream);
         version = stream.GetShort();
@@ -344,6 +346,7 @@ bool ChartFiles::LoadState(StreamData& stream) {
         m_view.m_bLeadingZeros = stream.GetLong(m_view.m_bLeadingZeros);
         m_view.m_nAutoScale = stream.GetLong(1);
         for (int* value : {&m_view.m_nOverlayScaleMethod, &m_view.m_nDDOScaleMethod, &m_view.m_nPairMode}) *value = stream.GetLong(*value);
+        lastDay = stream.GetLong();
     }
     if (version >= kVersionTimeSync) {
         char sync = 0;
@@ -352,7 +355,7 @@ bool ChartFiles::LoadState(StreamData& stream) {
     }
     ApplyLoaded();
     if (expression.empty()) return true;
-    m_view.ChangeExpr(expression, false);
+    m_view.m_expression.Restore(expression, lastDay);
     if (m_view.m_link.FollowsAny()) Frame().ShowExpressionInToolbar(expression);
     return true;
 }

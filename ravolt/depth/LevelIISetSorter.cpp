@@ -11,19 +11,17 @@
 #include <algorithm>
 #include <utility>
 
-static constexpr int kKnown = 0, kLookingUp = 1, kNotFound = 2; // states of a symbol
-
 // ---- The sets
 
-bool LevelIISetSorter::Open(const std::string& symbol) {
+bool LevelIISetSorter::Open(const std::string& symbol, int32_t storedLastDay) {
     DeleteSets();
     m_symbol = symbol;
     m_sides = {DepthSide(BookSide::Bid), DepthSide(BookSide::Ask)};
     m_unread = {true, true};
     m_quoteIsNewer = false;
-    m_lastDay.reset();
+    m_lastDay = LastDay(storedLastDay);
     m_openedTick = TickCount64();
-    if (symbol.empty() || IsFormula(symbol.c_str())) return false;
+    if (symbol.empty() || IsFormula(symbol.c_str()) || HasExpired()) return false;
     m_book = m_regionals ? pArkwellClient->CreateRegionalsSet(symbol.c_str()) : pArkwellClient->CreateLevelIISet(symbol.c_str());
     if (m_book) m_quote = pArkwellClient->CreateSnapshotSet(symbol.c_str());
     if (!IsOpen()) return false;
@@ -45,12 +43,9 @@ std::string LevelIISetSorter::GetExpr(bool full) const {
 }
 
 std::string LevelIISetSorter::GetTitle() const {
+    if (!m_book && HasExpired()) return m_lastDay.Notice();
     char text[DepthSettings::kLongestExpression + 1];
     return m_book && m_book->GetTitle(text, sizeof text) ? text : m_symbol;
-}
-
-bool LevelIISetSorter::HasExpired() const {
-    return m_lastDay.value_or(ETime()) != ETime() && pArkwellClient->GetServerETime().GetDate() > *m_lastDay;
 }
 
 std::string LevelIISetSorter::WhyEmpty() const {
@@ -58,11 +53,11 @@ std::string LevelIISetSorter::WhyEmpty() const {
     if (m_symbol.empty() || m_sides.bid.Count() || m_sides.ask.Count()) return "";
     const std::string hasNone = m_symbol + (m_regionals ? " has no regional quotes." : " has no order book.");
     if (!IsOpen() && IsFormula(m_symbol.c_str())) return hasNone;
+    if (HasExpired()) return m_symbol + " has expired.";
     if (!Frame().IsReady()) return Format("Waiting for the data service to look up %s ...", m_symbol);
     const int status = IsOpen() ? m_quote->GetSymbolStatus() : kNotFound;
     if (status == kNotFound) return m_symbol + " not found.";
     if (status == kLookingUp) return Format("Looking up %s ...", m_symbol);
-    if (HasExpired()) return m_symbol + " has expired.";
     if (TickCount64() - m_openedTick < kPatienceMs) return "";
     if (!m_book->IsRequestPending()) return hasNone;
     return Format("Waiting for the %s of %s ...", m_regionals ? "regional quotes" : "order book", m_symbol);
@@ -95,10 +90,7 @@ void LevelIISetSorter::ForgetTexts() {
 }
 
 bool LevelIISetSorter::ExpireChanges() {
-    if (!m_lastDay && IsOpen() && m_quote->GetSymbolStatus() == kKnown) {
-        m_lastDay = ETime();
-        if (uint32_t date; m_quote->GetDWord(Snap::ExpirationDate, &date)) m_lastDay->SetYMDFromNumber(int(date));
-    }
+    if (m_quote) m_lastDay.Read(*m_quote);
     bool ended = false;
     for (const BookSide side : kBookSides) ended |= m_sides[side].ExpireChanges(GetTickCount());
     return ended;

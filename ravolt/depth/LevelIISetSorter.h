@@ -1,9 +1,9 @@
 // The book behind a depth window: it owns the symbol's two sets, notes what they tell, and has the rows ready after the next Sort.
 #pragma once
-#include "ECommon/ETime.h"
 #include "client/include/LevelIISet.h"
 #include "client/include/SnapshotSet.h"
 #include "ravolt/depth/DepthSide.h"
+#include "ravolt/quotes/LastDay.h"
 
 class LevelIISetSorter : private ILevelIISetSink, private ISSSetSink {
 public:
@@ -14,7 +14,8 @@ public:
     LevelIISetSorter(const LevelIISetSorter&) = delete;
     LevelIISetSorter& operator=(const LevelIISetSorter&) = delete;
 
-    bool Open(const std::string& symbol); // the symbol is kept also when the client library gives no sets
+    // The symbol is kept also when the client library gives no sets; a contract that is over gets none.
+    bool Open(const std::string& symbol, int32_t storedLastDay = 0);
     bool IsOpen() const { return m_book && m_quote; }
     bool IsKnown() const { return IsOpen() && m_quote->GetSymbolStatus() == kKnown; }
     bool IsNotFound() const { return IsOpen() && m_quote->GetSymbolStatus() == kNotFound; }
@@ -22,6 +23,8 @@ public:
     const std::string& Symbol() const { return m_symbol; }
     std::string GetExpr(bool full = false) const;
     std::string GetTitle() const;
+    int32_t StoredLastDay() const { return m_lastDay.Stored(); }
+    bool HasExpired() const { return m_lastDay.IsOver(); }
     std::string WhyEmpty() const; // "" while there are rows, or the first ones are about to come
 
     void Sort(const DepthSettings& settings);
@@ -37,7 +40,6 @@ private:
     void OnChange(LevelIISet* set, int code, int side, int32_t position, int32_t flags) override;
     void OnUpdate(SnapshotSet* set, uint8_t count, const uint8_t* ids) override;
     void DeleteSets();
-    bool HasExpired() const;
 
     const bool m_regionals;
     const std::function<void(News)> m_listener;
@@ -45,7 +47,7 @@ private:
     LevelIISet* m_book = nullptr;
     SnapshotSet* m_quote = nullptr;
     uint64_t m_openedTick = 0;
-    std::optional<ETime> m_lastDay; // of a contract, as its name was understood at first; 0: it is none
+    LastDay m_lastDay;
     PerSide<DepthSide> m_sides{DepthSide(BookSide::Bid), DepthSide(BookSide::Ask)};
     PerSide<bool> m_unread;
     bool m_textsOutdated = false, m_staleAll = false;

@@ -141,19 +141,19 @@ bool CLevelIIView::LeaveUnknownSymbol() {
     return true;
 }
 
-bool CLevelIIView::ChangeExpr(const std::string& text) {
+bool CLevelIIView::ChangeExpr(const std::string& text, int32_t storedLastDay) {
     constexpr std::string_view kEcnPrefix = "ISLD:";
     std::string symbol = Trim(text.substr(0, std::min(text.find(','), DepthSettings::kLongestExpression)));
     symbol = Upper(MappedSymbol(symbol));
     if (symbol.starts_with(kEcnPrefix)) symbol = Frame().TranslateSymbol(symbol.substr(kEcnPrefix.size()));
     Frame().MarkWorkspaceDirty();
-    return OpenSymbol(symbol);
+    return OpenSymbol(symbol, storedLastDay);
 }
 
-bool CLevelIIView::OpenSymbol(const std::string& symbol) {
+bool CLevelIIView::OpenSymbol(const std::string& symbol, int32_t storedLastDay) {
     m_symbolBefore.clear();
-    const bool opened = m_book.Open(symbol);
-    m_pane.ChangeSymbol(symbol);
+    const bool opened = m_book.Open(symbol, storedLastDay);
+    m_pane.ChangeSymbol(symbol, storedLastDay);
     m_hit = {};
     ScrollTo(0);
     ApplySettings();
@@ -172,8 +172,10 @@ void CLevelIIView::OnNews(LevelIISetSorter::News news) {
 
 void CLevelIIView::OnSecond() {
     m_pane.ExpireFlashes();
+    const bool isOver = m_book.IsOpen() && m_book.HasExpired();
+    if (isOver) OpenSymbol(m_book.GetExpr(true), m_book.StoredLastDay()); // without sets, whose name means the next contract now
     if (std::exchange(m_wasReady, Frame().IsReady()) != Frame().IsReady()) {
-        if (m_wasReady && !m_book.IsOpen()) OpenSymbol(std::string(m_book.Symbol()));
+        if (m_wasReady && !m_book.IsOpen()) OpenSymbol(std::string(m_book.Symbol()), m_book.StoredLastDay());
         RepaintRows();
     }
     if (m_book.ExpireChanges() || m_notice != m_book.WhyEmpty()) ShowNews();
@@ -204,13 +206,20 @@ BOOL CLevelIIView::OnDrop(CDataObject& data, DROPEFFECT effect, CPoint) {
 // ---- Workspaces and layouts
 
 void CLevelIIView::Save(StreamData& stream, bool layoutOnly) const {
-    m_settings.Save(stream, layoutOnly ? "" : m_book.GetExpr(true), [&] { m_pane.Save(stream, false); });
+    m_settings.Save(stream, layoutOnly ? "" : m_book.GetExpr(true), [&] {
+        m_pane.Save(stream, false);
+        if (!layoutOnly) stream.PutLong(m_book.StoredLastDay());
+    });
 }
 
 bool CLevelIIView::Load(StreamData& stream, bool layoutOnly) {
     DepthSettings settings = m_settings;
     std::string expression;
-    const bool sound = settings.Load(stream, expression, [&] { m_pane.Load(stream, false); });
+    int32_t lastDay = 0;
+    const bool sound = settings.Load(stream, expression, [&] {
+        m_pane.Load(stream, false);
+        lastDay = stream.GetLong();
+    });
     if (!sound && layoutOnly) return false;
     m_settings = std::move(settings);
     if (m_linkButton) {
@@ -219,7 +228,7 @@ bool CLevelIIView::Load(StreamData& stream, bool layoutOnly) {
     }
     ApplySettings();
     if (!sound || layoutOnly) return sound;
-    ChangeExpr(expression);
+    ChangeExpr(expression, lastDay);
     if (!expression.empty() && m_settings.link.m_nSymbolLink != kLinkNever) Frame().ShowExpressionInToolbar(expression);
     return true;
 }

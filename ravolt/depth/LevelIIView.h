@@ -16,7 +16,7 @@ class CLevelIIView : public CQView, private PaneHost {
 public:
     CLevelIIView();
 
-    bool ChangeExpr(const std::string& text); // an interval behind the symbol is dropped
+    bool ChangeExpr(const std::string& text, int32_t storedLastDay = 0); // an interval behind the symbol is dropped
     const LevelIISetSorter& Book() const { return m_book; }
     const DepthSettings& Settings() const { return m_settings; }
     const DepthLayout& Layout() const { return m_layout; }
@@ -65,7 +65,7 @@ private:
     void InvalidateArea(const CRect& client) override;
     void FillDefaultPane();
     void ChangeLinkedExpr(const std::string& text, bool direct);
-    bool OpenSymbol(const std::string& symbol);
+    bool OpenSymbol(const std::string& symbol, int32_t storedLastDay = 0);
     bool LeaveUnknownSymbol(); // false: there is no reason
     void OnNews(LevelIISetSorter::News news);
     void OnSecond();

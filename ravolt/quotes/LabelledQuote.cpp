@@ -8,9 +8,10 @@
 
 LabelledQuote::LabelledQuote(Listener listener) : m_listener(std::move(listener)), m_wasReady(Frame().IsReady()) {}
 
-bool LabelledQuote::Open(const std::string& expression) {
+bool LabelledQuote::Open(const std::string& expression, int32_t storedLastDay) {
     m_markEnds.clear();
-    return m_row.emplace(m_rows).Open(expression);
+    m_row.emplace(m_rows).KeepLastDay(storedLastDay);
+    return m_row->Open(expression, !m_row->HasExpired());
 }
 
 void LabelledQuote::OnChange() {

@@ -20,8 +20,8 @@ public:
 
     explicit LabelledQuote(Listener listener);
 
-    bool Open(const std::string& expression);
-    const LiveRow& Row() const { return *m_row; }
+    bool Open(const std::string& expression, int32_t storedLastDay = 0); // see LastDay
+    const QuoteRecord& Row() const { return *m_row; }
     void SetShownFields(std::span<const FieldId> fields) { m_rows.SetShownFields(fields); }
     void ExpireFlashes(uint32_t now); // every second
 

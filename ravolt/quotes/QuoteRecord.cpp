@@ -24,12 +24,6 @@ std::optional<double> Price(const SnapshotSet& set, FieldId field) {
     return set.GetDWord(field, &units) ? std::optional(ExactPrice(int32_t(units), set.GetPriceType(field))) : std::nullopt;
 }
 
-int32_t DateNumber(ETime date) {
-    int year, month, day;
-    date.GetYMD(year, month, day);
-    return (year * 100 + month) * 100 + day;
-}
-
 // That of the prices which the quote shows: on a Saturday still Friday, on Sunday evening already Monday.
 std::optional<ETime> ShownDay(const SnapshotSet& set) {
     uint32_t day;
@@ -84,7 +78,7 @@ bool QuoteRecord::OpenMapped(const std::string& text, bool createSet) {
 
 std::string QuoteRecord::GetExpr(bool full) const { return m_mappedExpr.empty() ? LiveRow::GetExpr(full) : m_mappedExpr; }
 std::string QuoteRecord::GetTitle() const {
-    if (!GetSet() && HasExpired()) return Format("Expired %02d/%02d/%04d", m_expiry / 100 % 100, m_expiry % 100, m_expiry / 10000);
+    if (!GetSet() && HasExpired()) return m_lastDay.Notice();
     return m_mappedTitle.empty() ? LiveRow::GetTitle() : m_mappedTitle;
 }
 
@@ -138,7 +132,7 @@ bool QuoteRecord::RecomputePosition() {
 }
 
 void QuoteRecord::ApplyChanges(FieldChangeSet& changed) {
-    ReadExpiry();
+    if (GetSet()) m_lastDay.Read(*GetSet());
     const bool priced = changed.Contains(Snap::Last) || changed.Contains(Snap::PreviousClose) || changed.Contains(Snap::CurrentDay)
                         || (m_position.useBidAsk && (changed.Contains(Snap::BestBid) || changed.Contains(Snap::BestAsk)))
                         || (m_figures && !m_figures->knowsToday && changed.Contains(Snap::TradeTime));
@@ -150,26 +144,10 @@ void QuoteRecord::ApplyChanges(FieldChangeSet& changed) {
 
 void QuoteRecord::OnSetChanged() {
     m_figures.reset();
-    m_expiryRead = m_nameMeansNext = false;
-    ReadExpiry();
+    m_lastDay.BeginQuote();
+    if (GetSet()) m_lastDay.Read(*GetSet());
     RecomputePosition();
     Recount();
-}
-
-// The end of a contract
-
-void QuoteRecord::ReadExpiry() {
-    constexpr int kKnown = 0;
-    if (m_expiryRead || !GetSet() || GetSet()->GetSymbolStatus() != kKnown) return;
-    m_expiryRead = true;
-    uint32_t expiry = 0;
-    if (!GetSet()->GetDWord(Snap::ExpirationDate, &expiry)) return;
-    if (!m_expiry) m_expiry = int32_t(expiry);
-    m_nameMeansNext = int32_t(expiry) > m_expiry;
-}
-
-bool QuoteRecord::HasExpired() const {
-    return m_expiry && (m_nameMeansNext || (pArkwellClient && DateNumber(pArkwellClient->GetServerETime()) > m_expiry));
 }
 
 bool QuoteRecord::FollowDay() {
@@ -310,7 +288,7 @@ void QuoteRecord::CopyEntries(const QuoteRecord& from) {
 }
 
 void QuoteRecord::KeepPosition(const QuoteRecord& from) {
-    m_expiry = from.m_expiry;
+    m_lastDay = from.m_lastDay;
     SetPosition(from.m_position);
     m_untypedPrices = from.m_untypedPrices;
 }
@@ -340,7 +318,7 @@ void QuoteRecord::Save(StreamData& stream) const {
     stream.OpenBlock();
     stream.PutByte(type);
     if (!m_untypedPrices) {
-        stream.PutLong(m_expiry);
+        stream.PutLong(m_lastDay.Stored());
         for (const auto& price : {m_position.basis, m_position.stop}) {
             stream.PutByte(price.has_value());
             stream.PutDouble(price.value_or(0));
@@ -373,7 +351,7 @@ void QuoteRecord::Load(StreamData& stream) {
         if (stream.OpenBlock()) {
             type = stream.GetByte(kPriceUndefined);
             hasPrices = stream.BytesLeft() > 0;
-            m_expiry = stream.GetLong();
+            m_lastDay = LastDay(stream.GetLong());
             for (std::optional<double>* price : {&position.basis, &position.stop}) {
                 const bool has = stream.GetByte() != 0;
                 const double value = finite(stream.GetDouble());

@@ -1,6 +1,7 @@
 // One row of a sheet: a symbol with its position and comments, a subtotal, the total or a divider. Owned by the sheet.
 #pragma once
 #include "ravolt/grid/GridColors.h"
+#include "ravolt/quotes/LastDay.h"
 #include "ravolt/quotes/LiveRows.h"
 #include "ravolt/quotes/Position.h"
 
@@ -26,7 +27,9 @@ public:
     void SetPosition(const Position& position); // without shares there is none; the sums follow
 
     // A contract's name means the next one of that name later. So the row keeps the day on which its own ends, and gives up its quote then.
-    bool HasExpired() const;
+    bool HasExpired() const { return m_lastDay.IsOver(); }
+    int32_t StoredLastDay() const { return m_lastDay.Stored(); }
+    void KeepLastDay(int32_t stored) { m_lastDay = LastDay(stored); } // before Open
     bool FollowDay(); // after the market's midnight; true when the row shows something else now
 
     // The first comment is also a divider's text.
@@ -62,7 +65,6 @@ protected:
     void OnSetChanged() override;
 
 private:
-    void ReadExpiry();
     void TakeUntypedPrices();
     bool RecomputePosition(); // true when a figure has changed
     void Recount();
@@ -72,8 +74,7 @@ private:
     std::string m_mappedExpr, m_mappedTitle;
     std::vector<std::string> m_comments;
     Position m_position;
-    int32_t m_expiry = 0;                                  // yyyymmdd; 0: none, or not known yet
-    bool m_expiryRead = false, m_nameMeansNext = false;    // from the present set
+    LastDay m_lastDay;
     uint8_t m_priceType = kPriceUndefined;                 // of the quote when it was last known; older versions read prices in its units
     std::optional<std::array<int32_t, 2>> m_untypedPrices; // basis and stop of a file that leaves their type to the quote
     std::optional<PositionFigures> m_figures;

@@ -140,8 +140,8 @@ std::string CSingleQuotePane::HintAt(CPoint point) const {
 
 // ---- The quote
 
-bool CSingleQuotePane::ChangeSymbol(const std::string& expression) {
-    m_bRequestPending = m_quote.Open(expression);
+bool CSingleQuotePane::ChangeSymbol(const std::string& expression, int32_t storedLastDay) {
+    m_bRequestPending = m_quote.Open(expression, storedLastDay);
     Invalidate();
     return m_bRequestPending;
 }

@@ -37,7 +37,8 @@ public:
     int GetHeight() const { return m_rows * m_rowHeight; } // WM_QUOTE_PANE_FONT goes to the host when the user changes it
     void SetEnabled(bool enabled) { m_bEnabled = enabled; }
 
-    bool ChangeSymbol(const std::string& expression);
+    bool ChangeSymbol(const std::string& expression, int32_t storedLastDay = 0); // see LastDay
+    int32_t StoredLastDay() const { return m_quote.Row().StoredLastDay(); }
     SnapshotSet* GetSet() const { return m_quote.Row().GetSet(); }
     std::string GetTitle() const; // "" without a set
     std::string GetExpr(bool full = false) const;

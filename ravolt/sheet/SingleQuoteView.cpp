@@ -135,10 +135,10 @@ void CSingleQuoteView::FillDefaultGrid() {
 
 // ---- The symbol
 
-void CSingleQuoteView::ChangeSymbol(const std::string& text) {
+void CSingleQuoteView::ChangeSymbol(const std::string& text, int32_t storedLastDay) {
     KillTimer(kTimerRequest);
     m_symbolBefore.clear();
-    if (m_pane.ChangeSymbol(Trim(SymbolPart(text.substr(0, kLongestExpression))))) {
+    if (m_pane.ChangeSymbol(Trim(SymbolPart(text.substr(0, kLongestExpression))), storedLastDay)) {
         SetTimer(kTimerRequest, kRequestPeriodMs, [this] {
             if (m_pane.CheckRequestPending()) return;
             KillTimer(kTimerRequest);
@@ -248,6 +248,7 @@ void CSingleQuoteView::SaveState(StreamData& stream) const {
     stream.PutLong(int32_t(expression.size()));
     if (!expression.empty()) stream.PutChar(expression.c_str(), uint32_t(expression.size() + 1));
     m_pane.Save(stream, false);
+    stream.PutLong(m_pane.StoredLastDay());
 }
 
 bool CSingleQuoteView::LoadState(StreamData& stream) {
@@ -264,7 +265,7 @@ bool CSingleQuoteView::LoadState(StreamData& stream) {
     char expression[kLongestExpression + 1] = "";
     if (stream.GetLong() > 0) stream.GetChar(expression, kLongestExpression);
     if (!m_pane.Load(stream, false)) FillDefaultGrid();
-    ChangeSymbol(expression);
+    ChangeSymbol(expression, stream.GetLong());
     if (*expression && m_link.m_nSymbolLink != kLinkNever) Frame().ShowExpressionInToolbar(expression);
     return true;
 }

@@ -12,7 +12,7 @@ class CSingleQuoteView : public CQView, private PaneHost {
 public:
     CSingleQuoteView();
 
-    void ChangeSymbol(const std::string& text); // an interval behind it is dropped
+    void ChangeSymbol(const std::string& text, int32_t storedLastDay = 0); // an interval behind it is dropped
     CSingleQuotePane& Pane() { return m_pane; }
 
     ChildWindowKind GetKind() const override { return kSingleQuoteWindow; }

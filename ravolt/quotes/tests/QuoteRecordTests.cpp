@@ -179,6 +179,9 @@ TEST_F(Rows, ALabelledQuoteEndsWithItsContractToo) {
         EXPECT_EQ(quote.ValueCell(Snap::Last, {}).text.empty(), ended);
         EXPECT_EQ(quote.Row().GetTitle() == "Expired 01/17/1969", ended) << quote.Row().GetTitle();
     }
+    quote.Open("O:AAA 12C20", 19690117); // stored with the window, when the name meant another one
+    EXPECT_EQ(quote.Row().GetTitle(), "Expired 01/17/1969");
+    EXPECT_FALSE(quote.Row().GetSet());
 }
 
 TEST(Totals, MoneyOfSeveralCurrenciesHasNoSum) {

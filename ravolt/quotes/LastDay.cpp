@@ -1,0 +1,27 @@
+#include "ravolt/quotes/LastDay.h"
+
+#include "client/include/ArkwellClient.h"
+#include "client/include/SnapshotSet.h"
+#include "platform/core/include/Text.h"
+
+static int32_t DateNumber(ETime date) {
+    int year, month, day;
+    date.GetYMD(year, month, day);
+    return (year * 100 + month) * 100 + day;
+}
+
+void LastDay::Read(const SnapshotSet& quote) {
+    constexpr int kKnown = 0;
+    if (m_isRead || quote.GetSymbolStatus() != kKnown) return;
+    m_isRead = true;
+    uint32_t day = 0;
+    if (!quote.GetDWord(Snap::ExpirationDate, &day)) return;
+    if (!m_day) m_day = int32_t(day);
+    m_nameMeansNext = int32_t(day) > m_day;
+}
+
+bool LastDay::IsOver() const {
+    return m_day && (m_nameMeansNext || (pArkwellClient && DateNumber(pArkwellClient->GetServerETime()) > m_day));
+}
+
+std::string LastDay::Notice() const { return Format("Expired %02d/%02d/%04d", m_day / 100 % 100, m_day % 100, m_day / 10000); }

@@ -1,0 +1,34 @@
+"""The windows of an option say that it has expired, left open over its end and after the next start: by then its name means next year's."""
+import datetime
+import time
+
+from desk import LOOK, NEW_YORK, Desk
+
+
+def say_so():
+    desk.sees("NYSE:XYZ XI has expired.", inside="(NYSE:XYZ XI,5)")  # the chart
+    desk.until(lambda: len(desk.find("NYSE:XYZ XI -- Expired 12/18/2026")) == 2, "the end of single quote and depth in their titles")
+    desk.sees("NYSE:XYZ XI has expired.", inside="NYSE:XYZ XI -- Expired*")  # the depth
+    assert not desk.find("*XYZ DEC*Put"), "A window shows next year's option"
+
+
+with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before its last Friday is over
+    desk.until(desk.has_quotes, "quotes")
+    desk.click("*XYZ,5 --*")
+    desk.type("XYZ XI,5\n")
+    desk.sees("NYSE:XYZ XI,5 -- XYZ DEC 45 Put")
+    desk.sees("NYSE:XYZ XI -- XYZ DEC 45 Put")  # the depth follows
+    desk.menu("File", "New", "SingleQuote")
+    desk.until(lambda: len(desk.find("NYSE:XYZ XI -- *")) == 2, "the single quote")
+    desk.menu("Window", "Tile Vertically")
+    while desk.status()[0] > 12 * 3600:
+        time.sleep(LOOK)
+    say_so()
+
+    desk.press("ctrl+s")
+    desk.end()
+    desk.until(lambda: not (desk.home / "run/market").exists(), "the end of the market, whose clock is still Saturday's")
+    monday = datetime.datetime(2026, 12, 21, 10, 30, tzinfo=NEW_YORK).timestamp()
+    desk.environment["RAVOLT_CLOCK"] = f"{monday:.0f}@{time.time():.0f}"
+    desk.start()
+    say_so()
