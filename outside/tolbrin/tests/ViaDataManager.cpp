@@ -16,17 +16,15 @@ constexpr int kFeedDown = 64, kFeedUp = 65, kRefused = 96;
 constexpr int kRecords = 28, kStatus = 78;
 constexpr DWORD kPatience = 20000;
 constexpr char kAskedForSign[] = "2 MESSAGE_STATUS";
+constexpr char kPassword[] = "s|e,c)ret";
 
 class ViaDataManager : public testing::Test {
 protected:
     void SetUp() override {
         ASSERT_TRUE(m_listener.Listen(0));
         Note(CurrentProcessId());
-        m_client = std::make_unique<Client>(tolbrin::kQuotes, "127.0.0.1", false, "s|e,c)ret");
-        uint8_t greeting[kConnectionHeaderSize];
-        do ASSERT_TRUE(m_listener.Accept(m_socket, kPatience));
-        while (
-            !marketline::ReceiveExactly(m_socket, greeting, kPatience)); // an earlier test's client may have been dialling when it closed
+        m_client = std::make_unique<Client>(tolbrin::kQuotes, "127.0.0.1", false, kPassword);
+        ASSERT_TRUE(AcceptClient(kPatience));
         Send(ConnectionHeader{.program = "Daskel:7.1", .status = kAccepted}.Write());
         EXPECT_EQ(Heard(), "2 101,59,VESKCOMMAND_SET(user|s|e,c)ret|||)");
         EXPECT_TRUE(Heard().starts_with("2 101,59,VESKCOMMAND_DEFAULT"));
@@ -36,6 +34,16 @@ protected:
 
     void Note(uint32_t process) {
         ASSERT_TRUE(WriteWholeFile(RunFolder() + "daskel", Format("[daskel]\nprocess=%u\nport=%d\n", process, m_listener.Port())));
+    }
+    // Port numbers are used again, and whoever runs beside this test may still be dialling the last owner of this one.
+    bool AcceptClient(DWORD patience) {
+        while (m_listener.Accept(m_socket, patience)) {
+            uint8_t greeting[kConnectionHeaderSize];
+            ConnectionHeader header;
+            const bool greets = marketline::ReceiveExactly(m_socket, greeting, kPatience) && header.Read(greeting) > 0;
+            if (greets && header.password == kPassword) return true;
+        }
+        return false;
     }
     std::string Heard() { // the next request: kind and text
         std::vector<uint8_t> bytes(kRecordHeadSize);
@@ -168,7 +176,7 @@ TEST_F(ViaDataManager, TheNoteOfAProgramThatIsGoneIsNotTrusted) {
     Note(1); // somebody else's process
     m_socket.Close();
     for (int attempts = 0; attempts < 2; ++attempts) ASSERT_EQ(m_client->NextOf(tolbrin::kRetrying).kind, tolbrin::kRetrying);
-    EXPECT_FALSE(m_listener.Accept(m_socket, 0));
+    EXPECT_FALSE(AcceptClient(0));
 }
 
 } // namespace
