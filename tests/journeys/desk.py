@@ -1,7 +1,9 @@
 """A trader's desk: the installed suite on a screen of its own, worked with real keys and mouse, and read as a person reads it.
 
 Every step waits until the screen shows what it needs, and fails with a picture when that doesn't come."""
+import ctypes
 import datetime
+import functools
 import os
 import pathlib
 import re
@@ -24,6 +26,7 @@ LONGEST = 400  # seconds of one desk; CTest would leave its servers behind
 LOOK = 0.03
 FIELDS = ("Edit", "ComboBox", "ListBox", "SysDateTimePick32")
 GREEN = (15, 138, 95)  # a lamp of the status line
+BUTTONS = 0x1F00  # of the mouse, in the server's answer
 KEYS = {"\n": "Return", "\b": "BackSpace", "\t": "Tab"}
 
 
@@ -285,6 +288,26 @@ class Desk:
 
     def hands(self, *words):
         subprocess.run(["xdotool", *map(str, words)], env=self.environment, check=True)
+        # The window manager sees a click first. While it is busy, keys would overtake the click, and no hand is that quick.
+        if "click" in words or "mouseup" in words:
+            self.until(lambda: not self.buttons_held(), "the click's arrival")
+
+    @functools.cached_property
+    def buttons_held(self):
+        """Asks the server, which holds a button down until its click has been handed on."""
+        x11 = ctypes.CDLL("libX11.so.6")
+        x11.XOpenDisplay.restype = ctypes.c_void_p
+        x11.XDefaultRootWindow.restype = ctypes.c_ulong
+        display = ctypes.c_void_p(x11.XOpenDisplay(self.environment["DISPLAY"].encode()))
+        root = ctypes.c_ulong(x11.XDefaultRootWindow(display))
+        windows, places, mask = (ctypes.c_ulong * 2)(), (ctypes.c_int * 4)(), ctypes.c_uint()
+        at = [ctypes.byref(array, i * ctypes.sizeof(array._type_)) for array in (windows, places) for i in range(len(array))]
+
+        def ask():
+            x11.XQueryPointer(display, root, *at, ctypes.byref(mask))
+            return mask.value & BUTTONS
+
+        return ask
 
     def type(self, text):
         """At a quick writer's pace; \\n is Enter, \\b takes a letter back."""
