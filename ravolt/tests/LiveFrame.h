@@ -40,6 +40,7 @@ public:
         frame = new CMainFrame; // belongs to its window
         if (frame->LoadFrame(kMainFrameResource, WS_OVERLAPPEDWINDOW)) m_window = frame->m_hWnd;
         frame->ShowWindow(SW_SHOW);
+        frame->SendMessage(WM_ACTIVATEAPP, TRUE); // the desktop tells only the first frame of a process
         Frame().UpdateTitle();
     }
     ~LiveFrame() {
