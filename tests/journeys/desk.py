@@ -357,6 +357,9 @@ class Desk:
 
     def point(self, target, inside=None):
         if isinstance(target, str):
-            target = self.sees(target, inside=inside)
+            text, target = target, self.sees(target, inside=inside)
+            if inside and [thing for thing in self.screen() if thing.depth == 0 and fnmatchcase(thing.text, inside)]:
+                self.gets_keys(inside)  # a dialog that opens is on its way to its place until then
+                target = self.sees(text, inside=inside)
         return target.middle if isinstance(target, Thing) else target
 

@@ -15,7 +15,7 @@ with Desk() as desk:
     desk.press("ctrl+a")
     desk.type("/nowhere/mine\n")
     desk.gets_keys("Ravolt")
-    desk.click("File &name:", inside="Save As")  # below the message, and blocked by it
+    desk.click(desk.sees("File &name:", inside="Save As"))  # below the message, and blocked by it
     desk.gets_keys("Ravolt")
     desk.press("Return")
     desk.gets_keys("Save As")

@@ -7,12 +7,17 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
         left = min(text.left for text in texts)
         return [text.text for text in sorted(texts, key=lambda text: text.top) if text.left == left]
 
+    def choose(line):
+        """The rows may have changed places under the pointer, so the bar tells which one he has got."""
+        desk.click(symbols()[line], inside="Watch List*")
+        return desk.until(lambda: {desk.field("Symbol:").text}.intersection(symbols()), "the symbol of the row that was clicked").pop()
+
     desk.click("Net%", inside="Watch List*")
     desk.sees("Watch List (Sorted by Net% Ascending)")
-    chosen = symbols()[3]
-    desk.click(chosen, inside="Watch List*")
+    chosen = choose(3)
     before = symbols()
-    desk.until(lambda: symbols()[3:4] not in ([], [chosen]), f"another symbol in the place of {chosen}")
+    place = before.index(chosen)
+    desk.until(lambda: symbols()[place:place + 1] not in ([], [chosen]), f"another symbol in the place of {chosen}")
     desk.click("Net%", inside="Watch List*")  # and the pointer rests there
     desk.sees("Watch List (Sorted by Net% Descending)")
     desk.press("Menu")
@@ -24,9 +29,7 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     assert sorted(symbols() + [chosen]) == sorted(before), f"{chosen} was chosen in {before}, and these are left: {symbols()}"
 
     # Also behind a symbol for the chart, and what no window takes doesn't stay in the bar.
-    chosen = symbols()[1]
-    desk.click(chosen, inside="Watch List*")
-    desk.sees(f"*:{chosen},5 --*")
+    chosen = choose(1)
     desk.type("IBM\n")
     desk.sees("*:IBM,5 --*")
     desk.type("60\n")
