@@ -115,9 +115,8 @@ DlgDateTime::DlgDateTime(DateTimeChoice& choice, CWnd* parent) : CDialog(170, "D
 
 void DlgDateTime::OnOK() {
     if (!UpdateData()) return;
-    constexpr size_t kShortest = 6; // less than a whole date leaves it as it is
     const auto date = ReadDate(m_values.date);
-    if (m_values.on && !date && Trim(m_values.date).size() >= kShortest) return TellInvalidDate();
+    if (m_values.on && !date && !Trim(m_values.date).empty()) return TellInvalidDate(); // an empty field leaves the date as it is
     ETime shown = ToDisplayTime(m_choice.time);
     if (date) shown.SetYMD(int(date->year()), int(unsigned(date->month())), int(unsigned(date->day())));
     std::string time = Trim(m_values.time);

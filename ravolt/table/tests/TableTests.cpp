@@ -175,7 +175,7 @@ TEST_F(TimeDialogs, TakeWhatIsTypedInTheZoneOfTheRows) {
         {"5.1.2026", "06.30", At(2026, 1, 5, 9, 30)},
         {"01/05/98", "22:00", At(1998, 1, 6, 1, 0)},
         {"1/5/1965", "", At(1965, 1, 5, 11, 0)},
-        {"1/5", "1", before},
+        {"", "1", before},
     };
     for (const auto& [date, time, wanted] : cases) {
         DateTimeChoice choice{1, before};
@@ -187,6 +187,22 @@ TEST_F(TimeDialogs, TakeWhatIsTypedInTheZoneOfTheRows) {
         });
         EXPECT_EQ(DlgDateTime(choice, nullptr).DoModal(), IDOK);
         EXPECT_EQ(choice.time.Format(), wanted.Format());
+    }
+}
+
+TEST_F(TimeDialogs, RefuseADateWithoutItsYear) {
+    for (const char* date : {"4.11.", "1/5"}) {
+        DateTimeChoice choice{1, At(2012, 3, 7, 11, 0)};
+        std::string told;
+        drive::OnNextMessageBox(IDOK, &told);
+        drive::OnNextDialog(170, [&](CDialog& dialog) {
+            drive::Set(dialog, 1000, date);
+            drive::Click(dialog, IDOK);
+            EXPECT_TRUE(PumpFor(5000, [&] { return !told.empty(); }));
+            drive::Click(dialog, IDCANCEL);
+        });
+        EXPECT_EQ(DlgDateTime(choice, nullptr).DoModal(), IDCANCEL);
+        EXPECT_EQ(told, "Invalid date.");
     }
 }
 
