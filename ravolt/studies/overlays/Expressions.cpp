@@ -17,6 +17,7 @@
 #include "ravolt/studies/StudyDialog.h"
 
 #include <algorithm>
+#include <climits>
 #include <map>
 
 namespace {
@@ -103,8 +104,22 @@ COLORREF MakeRandomColor() {
     return RGB(channels[0], channels[1], channels[2]);
 }
 
-void ChooseColor(Expression& added, COLORREF ground) {
-    if (added.color == kAutomaticColor) added.color = ReadableOn(ground, MakeRandomColor());
+int Distance(COLORREF a, COLORREF b) {
+    return std::abs(GetRValue(a) - GetRValue(b)) + std::abs(GetGValue(a) - GetGValue(b)) + std::abs(GetBValue(a) - GetBValue(b));
+}
+
+// Of some random colours the one that differs most from those of the other lines.
+void ChooseColor(Expression& added, COLORREF ground, const std::vector<COLORREF>& others) {
+    if (added.color != kAutomaticColor) return;
+    constexpr int kDraws = 16;
+    for (int draw = 0, farthest = -1; draw < kDraws; ++draw) {
+        const COLORREF drawn = ReadableOn(ground, MakeRandomColor());
+        int nearest = INT_MAX;
+        for (const COLORREF other : others) nearest = std::min(nearest, Distance(drawn, other));
+        if (nearest <= farthest) continue;
+        farthest = nearest;
+        added.color = drawn;
+    }
 }
 
 // Of one price to another: it lies near neither, and has no cents.
@@ -236,7 +251,7 @@ public:
         int chartsMethod = 0;
     };
     ExpressionListDialog(const StudyKind& kind, StudyEntries& entries, const CDataPane& pane, Choices& choices)
-        : StudyListDialog(kind, entries, pane.IsVolumePane(), ChoiceRows(FlavourOf(kind.type)), &choices),
+        : StudyListDialog(kind, entries, pane.IsVolumePane(), ChoiceRows(FlavourOf(kind.type)), &choices), m_present(entries),
           m_ground(pane.GetChartBackColor()) {}
 
 private:
@@ -247,9 +262,12 @@ private:
     bool EditEntry(StudySettings& settings) override {
         const bool isNew = IsBlank(settings);
         if (!StudyListDialog::EditEntry(settings)) return false;
-        if (isNew) ChooseColor(settings.As<Expression>(), m_ground);
+        std::vector<COLORREF> others;
+        for (const StudyEntry& entry : m_present) others.push_back(entry.settings.As<Expression>().color);
+        if (isNew) ChooseColor(settings.As<Expression>(), m_ground, others);
         return true;
     }
+    const StudyEntries& m_present;
     const COLORREF m_ground;
 };
 
@@ -261,7 +279,9 @@ public:
         if (m_instances.size() == 1 && TextOf(*m_instances[0]).empty()) DeleteAllInstances(); // the blank one of a new study
         Expression added = NewInstanceSettings(m_kind, m_pane.IsVolumePane()).As<Expression>();
         added.text = added.nickname = text.substr(0, FindTopLevelComma(text));
-        ChooseColor(added, m_pane.GetChartBackColor());
+        std::vector<COLORREF> others;
+        for (const auto& instance : m_instances) others.push_back(instance->Settings().As<Expression>().color);
+        ChooseColor(added, m_pane.GetChartBackColor(), others);
         Append(StudySettings(added));
         return true;
     }

@@ -285,6 +285,21 @@ TEST_F(Curves, CursorLinesOfOverlaysKnowTheirInstances) {
     EXPECT_EQ(studies.SelectedInstance(overlays), 1);
 }
 
+TEST_F(Curves, OverlaysAreToldApartByTheirColors) {
+    PaneStudies& studies = chart.Price().Studies();
+    for (int i = 0; i < 6; ++i) studies.AddStudyFromText(kOverlayExpressionStudy, "XYZ");
+    std::vector<CursorLabel> labels;
+    studies.FindStudy(kOverlayExpressionStudy)->AddCursorLabels(0, labels);
+    ASSERT_EQ(labels.size(), 6u);
+    for (size_t i = 0; i < labels.size(); ++i)
+        for (size_t j = 0; j < i; ++j) {
+            int difference = 0;
+            for (const int shift : {0, 8, 16})
+                difference += std::abs(int(labels[i].m_crText >> shift & 255) - int(labels[j].m_crText >> shift & 255));
+            EXPECT_GT(difference, 90) << j << " and " << i;
+        }
+}
+
 TEST_F(Curves, OverlayOfARatioKeepsTheDecimalsThatAShareDrops) {
     constexpr UINT kReport = 2043;
     SetDefault(kOverlayExpressionStudy, kReport, int64_t(true));
