@@ -69,7 +69,8 @@ ETime::ETime(const FILETIME& time) {
 
 void ETime::GetYMD(int& year, int& month, int& day) const {
     const uint32_t days = m_value / kDay;
-    const size_t i = size_t(std::upper_bound(kYearEnds.begin(), kYearEnds.end(), days) - kYearEnds.begin());
+    size_t i = days / 366; // that year, or the one before it
+    while (i < kYears && kYearEnds[i] <= days) ++i;
     year = kFirstYear + int(i);
     const uint32_t inYear = days - (i ? kYearEnds[i - 1] : 0);
     const auto& starts = kMonthStarts[IsLeapYear(year)];
