@@ -8,6 +8,9 @@
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
 
+#include <array>
+#include <bit>
+
 namespace {
 
 constexpr uint16_t kRegionalCategory = 94;
@@ -111,16 +114,20 @@ void SnapshotCore::OnUserDetached(int left) {
     if (left == 0) StartKeepAlive(Param::CacheSnapshots, Param::SnapshotCacheSeconds);
 }
 
+// By words, since a search for the next bit begins anew each time.
 template <class Work> static void ForEachSetBit(const std::bitset<256>& bits, Work work) {
-    for (size_t i = bits._Find_first(); i < bits.size(); i = bits._Find_next(i)) work(uint8_t(i));
+    constexpr std::bitset<256> kWord(UINT64_MAX);
+    for (size_t first = 0; first < bits.size(); first += 64)
+        for (uint64_t word = (bits >> first & kWord).to_ullong(); word; word &= word - 1)
+            work(uint8_t(first + size_t(std::countr_zero(word))));
 }
 
 void SnapshotCore::FlushChanges() {
     m_isToldToHost = false;
-    std::vector<uint8_t> fields; // one call tells them all
-    fields.reserve(m_changed.count());
-    ForEachSetBit(std::exchange(m_changed, {}), [&](uint8_t field) { fields.push_back(field); });
-    if (!fields.empty()) m_sets.ForEach(*this, [&](SnapshotSet& set) { set.SkFieldChange(fields); });
+    std::array<uint8_t, 256> fields; // one call tells them all
+    size_t count = 0;
+    ForEachSetBit(std::exchange(m_changed, {}), [&](uint8_t field) { fields[count++] = field; });
+    if (count) m_sets.ForEach(*this, [&](SnapshotSet& set) { set.SkFieldChange({fields.data(), count}); });
 }
 
 void SnapshotCore::MarkFieldsOf(const SummaryChanges& places) {
