@@ -48,12 +48,6 @@ void ESummary::SetValue(uint8_t index, int32_t value) {
     chunk.values[index % 32] = value;
 }
 
-bool ESummary::GetField(uint8_t index, int32_t* out) const {
-    if (!HasField(index)) return false;
-    *out = m_chunks[index / 32]->values[index % 32];
-    return true;
-}
-
 bool ESummary::SetField(uint8_t index, int32_t value, SummaryChanges& changed) {
     if (int32_t old; GetField(index, &old) && old == value) return false;
     SetValue(index, value);

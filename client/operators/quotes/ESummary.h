@@ -21,7 +21,11 @@ public:
     bool SetField(uint8_t index, int32_t value, SummaryChanges& changed);
     void AddField(uint8_t index, int64_t delta, SummaryChanges& changed); // stays at the largest value
     void SetValue(uint8_t index, int32_t value);                          // marks nothing
-    bool GetField(uint8_t index, int32_t* out) const;
+    bool GetField(uint8_t index, int32_t* out) const {                    // dozens of times for each quote
+        if (!HasField(index)) return false;
+        *out = m_chunks[index / 32]->values[index % 32];
+        return true;
+    }
     bool HasField(uint8_t index) const { return m_chunks[index / 32] && m_chunks[index / 32]->mask >> (index % 32) & 1; }
     void ClearField(uint8_t index, SummaryChanges& changed);
     uint8_t GetChunkMap() const; // a bit for each group of 32 that holds something

@@ -110,7 +110,7 @@ void QuoteReader::MakeRecords(const IQuote& quote, const ESummary& summary) {
         } else if (!m_records.empty()) {
             ETrade& trade = m_records.back();
             const auto mark = [&](uint8_t index, IQuote::EFIELD field, int flag) {
-                int32_t before;
+                int32_t before = 0;
                 double now;
                 const bool known = summary.GetField(index, &before);
                 if (quote.GetDouble(field, now) && DoubleToPrice(now, type) == trade.lPrice && (!known || before != trade.lPrice))
