@@ -44,9 +44,10 @@ struct ManyAlarms {
     const std::vector<std::string> symbols;
 };
 
-// Trades go round the symbols, and the sinks are called after every 1,000. The twin has as many sets with an empty sink.
+// Trades go round the symbols. The sinks are called after every ten, so once for each trade, however many symbols there are.
+// The twin has as many sets with an empty sink.
 void QuoteUnderAlarms(benchmark::State& state) {
-    constexpr size_t kTrades = 1000;
+    constexpr size_t kTrades = 1000, kTradesOfATurn = 10;
     ManyAlarms alarms(state.range(0));
     const std::vector<std::string> plain = AlarmSymbols('B', state.range(0));
     std::deque<AlarmQuote> sets;
@@ -60,8 +61,10 @@ void QuoteUnderAlarms(benchmark::State& state) {
             quote.quote->Change({{IQuote::FIELD_TRADE_CHANGED, 1}, {IQuote::FIELD_TRADE, price}, {IQuote::FIELD_LAST, price}});
         }
         return Seconds([&] {
-            for (size_t i = 0; i < kTrades; ++i) quotes[i % quotes.size()]->Update();
-            alarms.quotes.Tell();
+            for (size_t i = 0; i < kTrades; ++i) {
+                quotes[i % quotes.size()]->Update();
+                if (i % kTradesOfATurn == kTradesOfATurn - 1) alarms.quotes.Tell();
+            }
         });
     };
     std::vector<double> watched, twin;
