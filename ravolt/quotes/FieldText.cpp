@@ -238,7 +238,10 @@ std::string Bounded(double value, int decimals, const char* unit = "") {
     return Fixed(value, decimals) + unit;
 }
 
-uint8_t LastPriceType(const LiveRow& row) { return row.GetSet() ? row.GetSet()->GetPriceType(Snap::Last) : uint8_t(kPriceDecimal2); }
+// A contract that is over has no quote any more, but its row knows how prices are written.
+uint8_t LastPriceType(const LiveRow& row) {
+    return row.GetSet() ? row.GetSet()->GetPriceType(Snap::Last) : uint8_t(row.OwnNumber(Field::PriceType).value_or(kPriceDecimal2));
+}
 
 std::string NumberText(const LiveRow& row, Form form, double value) {
     switch (form) {
@@ -372,8 +375,8 @@ FieldText ScreenText(const LiveRow& row, FieldId field, const FieldStyle& style,
     const auto price = style.decimals >= 0 && rule.flags & kPrice ? DoubleOf(set, field) : std::nullopt;
     if (price) {
         shown.text = (*price > 0 && shown.text.front() == '+' ? "+" : "") + Fixed(*price, std::min(style.decimals, 4));
-    } else if (set && (rule.screen == Library || (rule.screen == EnteredPrice && shown.text.find('.') == std::string::npos))
-               && IsFractionalPriceType(set->GetPriceType(rule.screen == Library ? field : FieldId(Snap::Last)))) {
+    } else if (rule.screen == EnteredPrice ? shown.text.find('.') == std::string::npos && IsFractionalPriceType(LastPriceType(row))
+                                           : set && rule.screen == Library && IsFractionalPriceType(set->GetPriceType(field))) {
         shown.fraction = field != Snap::Net || ((sheet || options) && !std::isalpha(uint8_t(shown.text.front())));
     }
     if (!style.leadingZeros && !(rule.keepsZeros & Bit(style.window))) StripLeadingZeros(shown.text);

@@ -215,6 +215,7 @@ std::optional<double> QuoteRecord::OwnNumber(FieldId field) const {
     if (field == Snap::HotlistRank) return m_hotListRank > 0 ? std::optional(m_hotListRank) : std::nullopt;
     if (field == Snap::HotlistValue) return m_hotListValue.empty() ? std::nullopt : std::optional(ParseDouble(m_hotListValue));
     if (!m_position.IsHeld()) return std::nullopt;
+    if (field == Field::PriceType) return m_priceType != kPriceUndefined ? std::optional(m_priceType) : std::nullopt;
 
     const auto unlessZero = [](double value) { return value != 0 ? std::optional(value) : std::nullopt; };
     switch (field) {
@@ -289,6 +290,7 @@ void QuoteRecord::CopyEntries(const QuoteRecord& from) {
 
 void QuoteRecord::KeepPosition(const QuoteRecord& from) {
     m_lastDay = from.m_lastDay;
+    m_priceType = from.m_priceType;
     SetPosition(from.m_position);
     m_untypedPrices = from.m_untypedPrices;
 }

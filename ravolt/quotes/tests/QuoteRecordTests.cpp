@@ -170,6 +170,15 @@ TEST_F(Rows, AContractThatIsOverHasNoPriceAndNoPartInTheSums) {
     EXPECT_TRUE(listedAgain.HasExpired());
 }
 
+TEST_F(Rows, EnteredPricesAreWrittenAlikeWhenTheContractIsOver) {
+    QuoteRecord& bond = Add("AAA 12F10", {{Q::FIELD_LAST, 130}, {Q::FIELD_BASE_CODE, 'K'}, {Q::FIELD_EXPIRATION_DATE, 19690117}},
+                            {.shares = 1, .basis = 131.96875});
+    const std::string basis = ScreenText(bond, Field::Basis, {}).text;
+    EXPECT_EQ(basis, "131'31");
+    EXPECT_TRUE(bond.FollowDay());
+    EXPECT_EQ(ScreenText(bond, Field::Basis, {}).text, basis);
+}
+
 TEST_F(Rows, ALabelledQuoteEndsWithItsContractToo) {
     LabelledQuote quote([](const FieldChangeSet&) {});
     for (const auto& [symbol, expiry, ended] : {std::tuple("O:AAA 12C10", 19690117, true), {"O:AAA 12C20", 20990115, false}}) {
