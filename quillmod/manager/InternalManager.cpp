@@ -139,12 +139,12 @@ bool CInternalManager::GetStringSetting(int key, char* buffer, int length) {
     if (!buffer || length <= 0) return false;
     if (const Environment* environment = Environment::Get(); environment && key == kTextStartReply) {
         const char* reply = reinterpret_cast<const char*>(environment->GetStartReply());
-        FormatTo(buffer, size_t(length), "%s", std::string_view(reply, strnlen(reply, 128)));
+        CopyText({reply, strnlen(reply, 128)}, buffer, length);
         return true;
     }
     const auto found = m_textSettings.find(key);
     if (found == m_textSettings.end()) return false;
-    FormatTo(buffer, size_t(length), "%s", found->second);
+    CopyText(found->second, buffer, length);
     return true;
 }
 

@@ -162,6 +162,5 @@ void CInternalManager::FormatTime(int32_t time, const char* format, const char* 
     int64_t shown = time;
     if (zone == kExchange) shown += m_marketInfo.GetExchangeOffsetAt(time, std::string(exchange).substr(0, 4).c_str()) * 60;
     std::tm fields;
-    if (zone == kLocal ? LocalTime(shown, fields) : UtcTime(shown, fields))
-        FormatTo(buffer, size_t(length), "%s", ::FormatTime(format, fields));
+    if (zone == kLocal ? LocalTime(shown, fields) : UtcTime(shown, fields)) CopyText(::FormatTime(format, fields), buffer, length);
 }

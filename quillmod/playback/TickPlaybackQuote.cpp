@@ -169,7 +169,7 @@ int TickPlaybackQuote::GetChar(EFIELD field, char& out) const {
 int TickPlaybackQuote::GetString(EFIELD field, char* buffer, int size) const {
     if (!IsReady() || !buffer || size <= 0) return 0;
     const auto give = [&](const std::string& text) {
-        FormatTo(buffer, size_t(size), "%s", text);
+        CopyText(text, buffer, size);
         return 1;
     };
     switch (field) {
@@ -204,8 +204,8 @@ int TickPlaybackQuote::GetDouble(EFIELD field, double& out) const {
 void TickPlaybackQuote::FormatPrice(double value, char* buffer, int size) const {
     if (std::isfinite(value))
         ForwardingQuote::FormatPrice(value, buffer, size);
-    else if (size > 0)
-        FormatTo(buffer, size_t(size), "Error");
+    else
+        CopyText("Error", buffer, size);
 }
 
 int TickPlaybackQuote::FormatValue(EFIELD field, double value, char* buffer, int size) const {

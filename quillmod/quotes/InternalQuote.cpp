@@ -113,10 +113,10 @@ int CInternalQuote::HasFieldChanged(EFIELD field) const {
 }
 
 void CInternalQuote::FormatPrice(double value, char* buffer, int size) const {
-    SymbolDefaults().FormatSymbolPrice(m_key, buffer, size, value, m_baseCode, m_manager.GetPriceFormatOptions());
+    CopyText(SymbolDefaults().FormatSymbolPrice(m_key, value, m_baseCode, m_manager.GetPriceFormatOptions()), buffer, size);
 }
 
-static void FormatVolume(double volume, char* buffer, size_t size) {
+static std::string VolumeText(double volume) {
     static constexpr struct {
         double below, unit;
         const char* format;
@@ -127,7 +127,7 @@ static void FormatVolume(double volume, char* buffer, size_t size) {
     };
     volume = std::trunc(volume);
     const auto* form = std::find_if(std::begin(kForms), std::end(kForms) - 1, [&](const auto& row) { return volume < row.below; });
-    FormatTo(buffer, size, form->format, volume / form->unit);
+    return Format(form->format, volume / form->unit);
 }
 
 int CInternalQuote::FormatValue(EFIELD field, double value, char* buffer, int size) const {
@@ -139,7 +139,7 @@ int CInternalQuote::FormatValue(EFIELD field, double value, char* buffer, int si
     } else if (field == FIELD_PERCENT_CHANGE || field == FIELD_PERCENT_SINCE_OPEN) {
         FormatTo(buffer, length, value >= 0 ? "+%.02f%%" : " %.02f%%", value);
     } else if (IsVolumeField(field)) {
-        FormatVolume(value, buffer, length);
+        CopyText(VolumeText(value), buffer, size);
     } else if (IsTimeField(field)) {
         const bool today = std::floor(value / kSecondsPerDay) == std::floor(double(m_manager.GetServerTime()) / kSecondsPerDay);
         const char* const format = !today ? "%Y/%m/%d" : field == FIELD_SECOND_DATE ? "%b%d" : "%H:%M:%S";

@@ -1,6 +1,7 @@
 #include "quillmod/quotes/MarketInfo.h"
 
 #include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "quillmod/include/IFeed.h"
 #include "quillmod/include/ParsedSymbol.h"
 #include "quillmod/tables/SymbolDefaults.h"
@@ -12,10 +13,6 @@
 static constexpr int kExchangeEntitlements = 1; // the list that names them
 
 static std::string_view Text(const char* text) { return text ? text : ""; }
-
-static void HandOver(std::string_view text, char* buffer, int size) {
-    if (buffer && size > 0) buffer[text.copy(buffer, size_t(size) - 1)] = 0;
-}
 
 void CInternalMarketInfo::NotifyListener(int value, IMarketInfoListener* listener) {
     if (listener)
@@ -44,11 +41,11 @@ void CInternalMarketInfo::GetSessionDetails(const char* symbol, int session, int
 }
 
 void CInternalMarketInfo::GetPriceFormatText(const char* symbol, char* buffer, int size) {
-    HandOver(SymbolDefaults().GetPriceFormatText(Text(symbol)), buffer, size);
+    CopyText(SymbolDefaults().GetPriceFormatText(Text(symbol)), buffer, size);
 }
 int CInternalMarketInfo::GetSymbolPriceFormatIndex(const char* symbol) { return SymbolDefaults().GetSymbolPriceFormatIndex(Text(symbol)); }
 void CInternalMarketInfo::GetSpecDescription(const char* symbol, char* buffer, int size) {
-    HandOver(SymbolDefaults().GetSpecDescription(Text(symbol)), buffer, size);
+    CopyText(SymbolDefaults().GetSpecDescription(Text(symbol)), buffer, size);
 }
 const ICalendar* CInternalMarketInfo::GetSymbolCalendar(const char* symbol) { return SymbolDefaults().GetSymbolCalendar(Text(symbol)); }
 
@@ -109,6 +106,6 @@ void CInternalMarketInfo::DeleteSplitContainer(ISymbolSplitContainer* container)
 bool CInternalMarketInfo::GetTsxBrokerName(int number, char* buffer, int size) {
     std::string name;
     if (!SymbolDefaults().GetTsxBrokerName(number, name) || name.empty()) return false;
-    HandOver(name, buffer, size);
+    CopyText(name, buffer, size);
     return true;
 }

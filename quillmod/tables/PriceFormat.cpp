@@ -5,23 +5,19 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <utility>
 
 namespace {
 
 constexpr double kEpsilon = 1e-8;
 
-// Writes straight into the caller's buffer: prices are formatted all day, so nothing here takes memory.
+// Prices are formatted all day. They are so short that none of this takes memory.
 class PriceText {
 public:
-    PriceText(char* buffer, int size) : m_start(buffer), m_at(buffer), m_end(buffer + size - 1) {}
-    ~PriceText() { *m_at = 0; }
-    PriceText(const PriceText&) = delete;
-    PriceText& operator=(const PriceText&) = delete;
+    std::string Take() { return std::move(m_text); }
 
     PriceText& Add(std::string_view text) {
-        const size_t count = std::min(text.size(), size_t(m_end - m_at));
-        std::memcpy(m_at, text.data(), count);
-        m_at += count;
+        m_text += text;
         return *this;
     }
     PriceText& Add(char c) { return Add(std::string_view(&c, 1)); }
@@ -43,22 +39,21 @@ public:
         return Add(std::string_view(text, std::to_chars(text, std::end(text), value, std::chars_format::general, 6).ptr));
     }
     void CutZeros() { // one digit stays behind the point
-        const char* const point = std::find(m_start, m_at, '.');
-        while (m_at - point > 2 && m_at[-1] == '0') --m_at;
+        const size_t kept = std::min(m_text.find('.'), m_text.size()) + 2;
+        while (m_text.size() > kept && m_text.back() == '0') m_text.pop_back();
     }
 
 private:
-    char *const m_start, *m_at, *const m_end;
+    std::string m_text;
 };
 
 using Options = PriceFormatOptions;
 using Writer = void (*)(PriceText& out, double price, int letter, const Options& options);
 
-template <Writer writer> int FormatWith(char* buffer, int size, double price, int baseCode, const Options& options) {
-    if (size <= 0) return 0;
-    PriceText out(buffer, size);
+template <Writer writer> std::string FormatWith(double price, int baseCode, const Options& options) {
+    PriceText out;
     writer(out, price, baseCode, options);
-    return 0;
+    return out.Take();
 }
 
 // Beyond 2^53 a double has no units any more.
@@ -320,8 +315,8 @@ const FormatRow* FindFormat(std::string_view text) {
 
 } // namespace
 
-int FormatGeneralPrice(char* buffer, int size, double price, int baseCode, const PriceFormatOptions& options) {
-    return FormatWith<WriteGeneral>(buffer, size, price, baseCode, options);
+std::string FormatGeneralPrice(double price, int baseCode, const PriceFormatOptions& options) {
+    return FormatWith<WriteGeneral>(price, baseCode, options);
 }
 
 void SetPriceFormat(PriceFormat& format, std::string_view text) {

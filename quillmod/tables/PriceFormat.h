@@ -1,6 +1,7 @@
 // How prices of an instrument are written: the formats that Specs.tab names, from "FL2" to bond notations.
 #pragma once
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 struct PriceFormatOptions {
@@ -9,10 +10,9 @@ struct PriceFormatOptions {
     int32_t m_fractionText = 0;  // reduced fractions
 };
 
-// Writes an ended text, cut at the buffer's size; always 0.
-using PriceFormatter = int (*)(char* buffer, int size, double price, int baseCode, const PriceFormatOptions& options);
+using PriceFormatter = std::string (*)(double price, int baseCode, const PriceFormatOptions& options);
 
-int FormatGeneralPrice(char* buffer, int size, double price, int baseCode, const PriceFormatOptions& options);
+std::string FormatGeneralPrice(double price, int baseCode, const PriceFormatOptions& options);
 
 struct PriceFormat {
     int32_t denominator = 0; // price units in one whole

@@ -76,7 +76,7 @@ public:
     int GetSessionCount(std::string_view symbol);
     double GetMinimumTick(std::string_view symbol);
     double GetMinimumTickValue(std::string_view symbol);
-    void FormatSymbolPrice(std::string_view symbol, char* buffer, int size, double price, int baseCode, const PriceFormatOptions& options);
+    std::string FormatSymbolPrice(std::string_view symbol, double price, int baseCode, const PriceFormatOptions& options);
     std::string GetPriceFormatText(std::string_view symbol);
     std::string GetSpecDescription(std::string_view symbol);
     std::string GetIndexDescription(std::string_view symbol);

@@ -52,11 +52,11 @@ double CSOLSymbolDefaultCollection::GetMinimumTickValue(std::string_view symbol)
     return spec ? spec->m_minimumTick : 0;
 }
 
-void CSOLSymbolDefaultCollection::FormatSymbolPrice(std::string_view symbol, char* buffer, int size, double price, int baseCode,
-                                                    const PriceFormatOptions& options) {
+std::string CSOLSymbolDefaultCollection::FormatSymbolPrice(std::string_view symbol, double price, int baseCode,
+                                                           const PriceFormatOptions& options) {
     const SymbolSpec* const spec = FindSpecEntry(symbol);
     if (!spec) TraceMessage("lookup of %s in specs.tab failed\n", symbol);
-    (spec ? spec->m_priceFormat.formatter : FormatGeneralPrice)(buffer, size, price, baseCode, options);
+    return (spec ? spec->m_priceFormat.formatter : FormatGeneralPrice)(price, baseCode, options);
 }
 
 std::string CSOLSymbolDefaultCollection::GetPriceFormatText(std::string_view symbol) {

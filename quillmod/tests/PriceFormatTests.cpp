@@ -9,13 +9,10 @@ namespace {
 
 constexpr PriceFormatOptions kMarked{0, 0, 0}, kPlain{1, 0, 0}, kExtra{0, 1, 0}, kReduced{0, 0, 1};
 
-std::string Write(std::string_view format, double price, int letter = 0, const PriceFormatOptions& options = kMarked, int size = 64) {
+std::string Write(std::string_view format, double price, int letter, const PriceFormatOptions& options) {
     PriceFormat chosen;
     SetPriceFormat(chosen, format);
-    char buffer[64];
-    std::fill_n(buffer, 64, '~');
-    EXPECT_EQ(chosen.formatter(buffer, size, price, letter, options), 0);
-    return buffer;
+    return chosen.formatter(price, letter, options);
 }
 
 TEST(PriceFormat, WritesEveryNotation) {
@@ -80,14 +77,12 @@ TEST(PriceFormat, WritesEveryNotation) {
     for (const auto& c : kCases) EXPECT_EQ(Write(c.format, c.price, c.letter, c.options), c.text) << c.format << " " << c.price;
 }
 
-TEST(PriceFormat, StaysInItsBufferWhateverThePrice) {
-    EXPECT_EQ(Write("FL2", 1234.56, 0, kMarked, 5), "1234");
-    EXPECT_EQ(Write("FLBASE", 1234.56, 'm', kMarked, 1), "");
+TEST(PriceFormat, BearsEveryPrice) {
     for (const char* format : {"FL9", "I9", "32NDS", "NOTEFUT", "FRACTION", "TBILL", "STOCK", "IBASE", "FLBASEBB"})
         for (const double price : {1e300, -1e18, 9e14, 1e-300, double(INFINITY), double(NAN)})
             for (const int letter : {0, int('S'), int('a'), int('n'), int('k'), 255, -1})
                 for (const auto& options : {kMarked, kPlain, kExtra, kReduced})
-                    EXPECT_LT(Write(format, price, letter, options, 24).size(), 24u);
+                    EXPECT_NE(Write(format, price, letter, options), "") << format << " " << price << " " << letter;
 }
 
 TEST(PriceFormat, KnowsTheUnitsOfAWhole) {

@@ -48,11 +48,6 @@ protected:
         }
         return text;
     }
-    template <class Get> static std::string Text(Get get) {
-        char buffer[32] = "~";
-        get(buffer, int(sizeof buffer));
-        return buffer;
-    }
     static bool Soon(const std::function<bool()>& done) {
         const uint64_t begun = TickCount64();
         while (!done() && TickCount64() - begun < 5000) Sleep(5);
@@ -115,8 +110,7 @@ TEST_F(Defaults, TellHowASymbolTradesAndLooks) {
         EXPECT_DOUBLE_EQ(m_defaults.GetMinimumTick(c.symbol), c.tick) << c.symbol;
         EXPECT_DOUBLE_EQ(m_defaults.GetMinimumTickValue(c.symbol), c.stored) << c.symbol;
         EXPECT_EQ(m_defaults.GetPriceFormatText(c.symbol), c.format) << c.symbol;
-        EXPECT_EQ(Text([&](char* buffer, int size) { m_defaults.FormatSymbolPrice(c.symbol, buffer, size, 1.5, 0, {}); }), c.price)
-            << c.symbol;
+        EXPECT_EQ(m_defaults.FormatSymbolPrice(c.symbol, 1.5, 0, {}), c.price) << c.symbol;
         EXPECT_EQ(m_defaults.GetSymbolPriceFormatIndex(c.symbol), c.index) << c.symbol;
     }
     EXPECT_EQ(m_defaults.GetSpecDescription("XYZ"), "The one");

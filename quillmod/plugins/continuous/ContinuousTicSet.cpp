@@ -24,8 +24,6 @@ void ContinuousTickSetProxy::OnContractProbe(const std::string& contract) {
 }
 
 void CCTicSetPlugin::GetCurrentContract(const char* symbol, char* buffer, int size) {
-    if (!buffer || size <= 0) return;
     const bool known = symbol && ParseContinuousSymbol(symbol);
-    FormatTo(buffer, size_t(size), "%s",
-             known ? CurrentContract(m_manager, std::get<0>(m_shared), symbol, ContractFormat::MonthFirst) : "");
+    CopyText(known ? CurrentContract(m_manager, std::get<0>(m_shared), symbol, ContractFormat::MonthFirst) : "", buffer, size);
 }

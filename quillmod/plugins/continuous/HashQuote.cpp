@@ -79,7 +79,7 @@ int CHashQuote::GetString(EFIELD field, char* buffer, int size) const {
     if (IsPassed(field)) return ForwardingQuote::GetString(field, buffer, size);
     double value = 0;
     if (!buffer || size <= 0 || !GetDouble(field, value)) return 0;
-    FormatTo(buffer, size_t(size), "%s", IsVolumeField(field) ? Format("%d", ToCoord(value)) : Format("%g", value));
+    CopyText(IsVolumeField(field) ? Format("%d", ToCoord(value)) : Format("%g", value), buffer, size);
     return 1;
 }
 
