@@ -49,6 +49,7 @@ void ChartMouse::TrackMouse() {
     const CPoint point = m_ptMouse;
     if (m_separators.IsDragged()) return m_separators.Drag(point);
     if (m_view.m_lines.Ask([&](PaneLines& lines) { return lines.OnMouseMove(flags, point); })) SetToolCursor();
+    for (auto& pane : m_view.m_arrPanes) pane->Studies().Hover(point);
     if (m_view.m_pHScale && m_view.m_pHScale->HandleMouseMove(flags, point)) return;
     if (CDataPane* price = m_view.GetPricePane(); price && m_view.m_bCursorTracking) {
         price->InvalidateCursorRow();
@@ -61,7 +62,10 @@ void ChartMouse::TrackMouse() {
 
 void ChartMouse::OnMouseLeave() {
     m_bTrackLeave = true;
-    for (auto& pane : m_view.m_arrPanes) pane->ClearCursor(true);
+    for (auto& pane : m_view.m_arrPanes) {
+        pane->ClearCursor(true);
+        pane->Studies().Hover({});
+    }
     m_view.RefreshCursorWindow(); // no price is under the mouse now
 }
 

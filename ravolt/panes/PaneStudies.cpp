@@ -158,6 +158,11 @@ bool PaneStudies::HitTest(CPoint point) {
     return m_selectedStudy != nullptr;
 }
 
+void PaneStudies::Hover(std::optional<CPoint> mouse) const {
+    if (mouse && !m_pane.ContainsPoint(*mouse)) mouse.reset();
+    for (const auto& study : m_studies) study->Hover(mouse);
+}
+
 // Data
 
 void PaneStudies::RequestStudyData(CStudy& study) {

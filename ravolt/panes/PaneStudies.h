@@ -5,6 +5,7 @@
 #include "ravolt/panes/ScalePane.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -43,8 +44,9 @@ public:
     int SelectedInstance(const CStudy& study) const { return &study == m_selectedStudy ? m_selectedInstance : -1; }
     void Select(CStudy& study, int instance);
     void ClearSelection();
-    bool SelectStudyAt(CPoint point); // keeps a selection that there is; true when there is one now
-    bool HitTest(CPoint point);       // selects the line that is near, else nothing
+    bool SelectStudyAt(CPoint point);              // keeps a selection that there is; true when there is one now
+    bool HitTest(CPoint point);                    // selects the line that is near, else nothing
+    void Hover(std::optional<CPoint> mouse) const; // marks what lies under it, as far as studies do; none: it has left the chart
 
     void RequestStudyData(CStudy& study);
     void RequestAllStudies(const std::string& expr, bool ticks);

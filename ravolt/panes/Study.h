@@ -8,6 +8,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -49,6 +50,7 @@ public:
     virtual bool SetInstanceHidden(int /*instance*/, bool /*hidden*/) { return false; } // did it change?
     virtual bool SetAllInstancesHidden(bool /*hidden*/) { return false; }
     virtual bool HitTest(CPoint, int& /*distance*/, int& /*instance*/) const { return false; }
+    virtual void Hover(std::optional<CPoint> /*mouse*/) {}          // marks the line under it; none: it is elsewhere
     virtual bool DeleteInstance(int /*instance*/) { return false; } // true: it was the last one
     virtual bool AddInstanceFromText(const std::string&) { return false; }
     virtual std::string GetInstanceName(int /*instance*/) const { return ""; } // the expression that it shows, when it has its own

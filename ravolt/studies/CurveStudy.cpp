@@ -41,6 +41,11 @@ bool CurveStudy::TakeRefitted() {
     return refitted;
 }
 
+void CurveStudy::Hover(std::optional<CPoint> mouse) {
+    for (const auto& instance : m_instances)
+        if (instance->Hover(instance->IsHidden() ? std::nullopt : mouse)) mouse.reset(); // one line at most is marked
+}
+
 // The scale
 
 void CurveStudy::GetValueRange(double& max, double& min, const ScaleInfo& scale) const {

@@ -12,6 +12,7 @@ public:
     void Draw(CDC& dc) override;
     void DrawForeground(CDC& dc) override;
     bool TakeRefitted() override;
+    void Hover(std::optional<CPoint> mouse) override;
     void GetValueRange(double& max, double& min, const ScaleInfo& scale) const override;
     int GetExtraPixMin() const override;
     uint8_t GetPriceType() const override;

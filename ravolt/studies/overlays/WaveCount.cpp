@@ -1,11 +1,14 @@
 // The wave count: a line through the swing points, the patterns that they form, and the prices at which new ones would be complete.
 #include "ravolt/base/ReadableColor.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/panes/Line.h"
 #include "ravolt/studies/StudyInstance.h"
 #include "ravolt/studies/overlays/WavePatterns.h"
 #include "ravolt/studies/overlays/WaveSettings.h"
 
 #include <cmath>
+#include <deque>
+#include <ranges>
 
 namespace {
 using namespace waves;
@@ -58,21 +61,32 @@ public:
     using StudyInstance::StudyInstance;
 
     void DrawForeground(CDC& dc) override {
-        const S& s = Shown<S>();
-        if (std::vector<Extreme> extremes = ReadExtremes(); extremes != m_extremes) {
-            m_extremes = std::move(extremes);
-            if (s.drawPatterns)
-                m_patterns = FindPatterns(m_extremes, Table(), s.filter ? std::optional(s.tolerance) : std::nullopt,
-                                          MostFigures({s.laterals, s.legs}));
+        const ChartAxes& axes = m_pane.Lines().Axes();
+        if (!axes.IsReady()) return;
+        UpdateShapes(axes);
+        CLine* const hovered = dc.IsPrinting() ? m_hovered : nullptr;
+        if (hovered) hovered->SetHover(false);
+        for (const Shapes* shapes : {&m_projected, &m_found})
+            for (const CLine& line : shapes->lines) line.Draw(dc, axes, m_pane.GetDataRect());
+        if (hovered) hovered->SetHover(true);
+        DrawLabels(dc);
+    }
+
+    bool Hover(std::optional<CPoint> mouse) override {
+        m_mouse = mouse;
+        const ChartAxes& axes = m_pane.Lines().Axes();
+        CLine* const line = LineUnderMouse(axes);
+        if (line == m_hovered) return line;
+        if (m_hovered) {
+            m_pane.InvalidateRect(m_hovered->Layout(axes).Bounds());
+            m_hovered->SetHover(false);
         }
-        const int saved = dc.SaveDC();
-        dc.SetBkMode(TRANSPARENT);
-        std::vector<Label> labels;
-        if (s.drawProjections) DrawProjections(dc, labels);
-        DrawPatterns(dc, labels);
-        if (s.drawZigZag) DrawZigZag(dc, labels);
-        DrawLabels(dc, labels);
-        dc.RestoreDC(saved);
+        m_hovered = line;
+        if (line) {
+            line->SetHover(true);
+            m_pane.InvalidateRect(line->Layout(axes).Bounds());
+        }
+        return line;
     }
 
     std::optional<ValueRange> Range(const ScaleInfo&) const override {
@@ -86,9 +100,20 @@ public:
 
 private:
     struct Label {
-        CPoint middle;
+        Point from, to;
+        double part; // of the way between them
         std::string text;
         COLORREF box;
+    };
+    // The mouse marks a line as a whole: a leg of the zigzag, or a triangle, which can so be told from those that cross it.
+    struct Shapes {
+        std::deque<CLine> lines;
+        std::vector<Label> labels;
+    };
+    struct Newest {
+        int32_t record; // the newest bar of the window
+        ProjectionRules rules;
+        bool operator==(const Newest&) const = default;
     };
 
     std::vector<double> Table() const {
@@ -128,45 +153,75 @@ private:
     static CPoint Between(CPoint from, CPoint to, double part) {
         return {from.x + int((to.x - from.x) * part), from.y + int((to.y - from.y) * part)};
     }
-    static CPen MakePen(const S::Pen& pen) { return {ValidPenStyle(pen.style), PenWidth(pen.width), pen.color}; }
 
-    void DrawSegment(CDC& dc, CPen& pen, CPoint from, CPoint to) const {
-        constexpr int kWidestPen = 100;
-        const CRect& paint = m_pane.GetDataRect();
-        if (std::max(from.x, to.x) < paint.left - kWidestPen || std::min(from.x, to.x) > paint.right + kWidestPen) return;
-        const CSelect select(dc, pen);
-        dc.MoveTo(from);
-        dc.LineTo(to);
+    // What projections follow from changes with the trades, all else seldom.
+    void UpdateShapes(const ChartAxes& axes) {
+        const S& s = Shown<S>();
+        std::vector<Extreme> extremes = ReadExtremes();
+        const std::optional<Newest> newest = s.drawProjections ? FindNewestBar() : std::nullopt;
+        const bool anew = extremes != m_extremes || s != m_drawn;
+        if (!anew && newest == m_newest) return;
+        if (m_hovered) m_hovered->SetHover(false);
+        m_extremes = std::move(extremes);
+        m_drawn = s;
+        m_newest = newest;
+        if (anew) {
+            m_found = {};
+            if (s.drawPatterns) AddPatterns(axes);
+            if (s.drawZigZag) AddZigZag(axes);
+        }
+        m_projected = {};
+        if (newest) AddProjections(axes);
+        m_hovered = LineUnderMouse(axes);
+        if (m_hovered) m_hovered->SetHover(true);
     }
 
-    void DrawZigZag(CDC& dc, std::vector<Label>& labels) const {
+    CLine* LineUnderMouse(const ChartAxes& axes) {
+        if (!m_mouse) return nullptr;
+        for (Shapes* shapes : {&m_found, &m_projected}) // from the top
+            for (CLine& line : shapes->lines | std::views::reverse)
+                if (!line.IsKnownOutOfView(axes) && line.HitTestSegments(axes, *m_mouse) >= 0) return &line;
+        return nullptr;
+    }
+
+    static CCharPoint AnchorOf(const ChartAxes& axes, Point point) {
+        CCharPoint anchor{.pr = point.value};
+        return axes.MoveToBar(anchor, point.record) ? anchor : CCharPoint();
+    }
+    static void AddPiece(const ChartAxes& axes, CLine& line, Point from, Point to, const S::Pen& pen) {
+        line.EditPieces().push_back({.flags = CChartLine::kVisible,
+                                     .width = PenWidth(pen.width),
+                                     .color = pen.color,
+                                     .anchor1 = AnchorOf(axes, from),
+                                     .anchor2 = AnchorOf(axes, to),
+                                     .penStyle = ValidPenStyle(pen.style)});
+    }
+
+    void AddZigZag(const ChartAxes& axes) {
         constexpr COLORREF kBox = 0xF4F4F4;
-        CPen pen = MakePen(Shown<S>().zigZag);
         const auto corner = [](const Extreme& extreme) { return extreme.On(extreme.values[kTops] ? kTops : kBottoms); };
         for (size_t i = 1; i < m_extremes.size(); ++i) {
-            const Point before = corner(m_extremes[i - 1]), point = corner(m_extremes[i]);
-            const CPoint from = Place(before), to = Place(point);
-            DrawSegment(dc, pen, from, to);
-            if (Shown<S>().zigZagLabels && IsNearPaint(Between(from, to, 0.5)))
-                labels.push_back({Between(from, to, 0.5), LegLabel(point.value - before.value), kBox});
+            const Point from = corner(m_extremes[i - 1]), to = corner(m_extremes[i]);
+            AddPiece(axes, m_found.lines.emplace_back(), from, to, m_drawn.zigZag);
+            if (m_drawn.zigZagLabels) m_found.labels.push_back({from, to, 0.5, LegLabel(to.value - from.value), kBox});
         }
     }
 
     // The boxes of labels keep their colours on every ground, as it is their text that has to be read.
-    void DrawPatterns(CDC& dc, std::vector<Label>& labels) const {
+    void AddPatterns(const ChartAxes& axes) {
         const S& s = Settings().As<S>();
-        CPen lateral = MakePen(Shown<S>().laterals), leg = MakePen(Shown<S>().legs);
-        for (const Pattern& pattern : m_patterns) {
-            const CPoint first = Place(pattern.first), second = Place(pattern.second), opposite = Place(pattern.opposite);
-            DrawSegment(dc, lateral, first, second);
-            DrawSegment(dc, leg, second, opposite);
-            DrawSegment(dc, leg, opposite, first);
-            labels.push_back({Between(first, second, 0.5), RatioLabel(s, pattern), IsMarked(s, pattern) ? s.markColor : kAutomaticColor});
+        for (const Pattern& pattern :
+             FindPatterns(m_extremes, Table(), s.filter ? std::optional(s.tolerance) : std::nullopt, MostFigures({s.laterals, s.legs}))) {
+            CLine& line = m_found.lines.emplace_back();
+            AddPiece(axes, line, pattern.first, pattern.second, m_drawn.laterals);
+            AddPiece(axes, line, pattern.second, pattern.opposite, m_drawn.legs);
+            AddPiece(axes, line, pattern.opposite, pattern.first, m_drawn.legs);
+            m_found.labels.push_back(
+                {pattern.first, pattern.second, 0.5, RatioLabel(s, pattern), IsMarked(s, pattern) ? s.markColor : kAutomaticColor});
         }
     }
 
-    // The newest bar of the window, with the rules that follow from it.
-    std::optional<std::pair<int32_t, ProjectionRules>> FindNewestBar() const {
+    std::optional<Newest> FindNewestBar() const {
         const S& s = Shown<S>();
         TRecordSet* bars = m_pane.GetTRecordSet();
         int32_t first = 0, last = 0;
@@ -182,24 +237,24 @@ private:
             rules.hotHigh = std::max(rules.hotHigh, high.At(record).value_or(otherwise));
             rules.hotLow = std::min(rules.hotLow, low.At(record).value_or(otherwise));
         }
-        return std::pair(last, rules);
+        return Newest{last, rules};
     }
 
-    void DrawProjections(CDC& dc, std::vector<Label>& labels) const {
-        const S &s = Shown<S>(), &stored = Settings().As<S>();
-        const auto newest = FindNewestBar();
-        if (!newest) return;
-        const auto& [record, rules] = *newest;
-        CPen laterals[] = {MakePen(s.topping), MakePen(s.bottoming)}, leg = MakePen(s.projectedLegs);
+    void AddProjections(const ChartAxes& axes) {
+        const S &s = m_drawn, &stored = Settings().As<S>();
+        const auto& [record, rules] = *m_newest;
         for (const Projection& projection :
              FindProjections(m_extremes, Table(), rules, MostFigures({s.topping, s.bottoming, s.projectedLegs}))) {
-            const CPoint first = Place(projection.first), end = Place({record, projection.level}), opposite = Place(projection.opposite);
-            DrawSegment(dc, laterals[projection.side], first, end);
-            if (!s.hideLegsNearEdge || std::abs(projection.opposite.record - record) >= s.edgeBars) DrawSegment(dc, leg, end, opposite);
-            DrawSegment(dc, leg, opposite, first);
+            const bool isTop = projection.side == kTops;
+            const Point end{record, projection.level};
+            CLine& line = m_projected.lines.emplace_back();
+            AddPiece(axes, line, projection.first, end, isTop ? s.topping : s.bottoming);
+            if (!s.hideLegsNearEdge || std::abs(projection.opposite.record - record) >= s.edgeBars)
+                AddPiece(axes, line, end, projection.opposite, s.projectedLegs);
+            AddPiece(axes, line, projection.opposite, projection.first, s.projectedLegs);
             if (s.projectionLabels)
-                labels.push_back({Between(first, end, 0.6), Format("%5.1f", projection.ratio),
-                                  projection.side == kTops ? stored.toppingBox : stored.bottomingBox});
+                m_projected.labels.push_back(
+                    {projection.first, end, 0.6, Format("%5.1f", projection.ratio), isTop ? stored.toppingBox : stored.bottomingBox});
         }
     }
 
@@ -209,24 +264,34 @@ private:
     }
 
     // They come last, so that no line crosses them.
-    void DrawLabels(CDC& dc, const std::vector<Label>& labels) const {
-        constexpr COLORREF kWhite = 0xFFFFFF;
-        const ChartHost& chart = m_pane.GetView();
+    void DrawLabels(CDC& dc) const {
+        const int saved = dc.SaveDC();
         dc.SetBkMode(OPAQUE);
         dc.SetTextAlign(TA_LEFT | TA_TOP);
-        for (const auto& [middle, text, box] : labels) {
-            if (!IsNearPaint(middle)) continue;
-            const bool boxed = box != kAutomaticColor, light = boxed && ContrastRatio(box, kLightGroundText) > ContrastRatio(box, kWhite);
-            const COLORREF onBox = light ? kLightGroundText : kWhite;
-            dc.SetBkColor(boxed ? box : chart.m_crBack);
-            dc.SetTextColor(boxed ? onBox : chart.TextColor());
-            const CSize size = dc.GetTextExtent(text);
-            dc.TextOut(middle.x - size.cx / 2, middle.y - size.cy / 2, text);
-        }
+        for (const Shapes* shapes : {&m_projected, &m_found})
+            for (const Label& label : shapes->labels) DrawLabel(dc, label);
+        dc.RestoreDC(saved);
     }
 
-    std::vector<Extreme> m_extremes;
-    std::vector<Pattern> m_patterns; // among those
+    void DrawLabel(CDC& dc, const Label& label) const {
+        constexpr COLORREF kWhite = 0xFFFFFF;
+        const CPoint middle = Between(Place(label.from), Place(label.to), label.part);
+        if (!IsNearPaint(middle)) return;
+        const ChartHost& chart = m_pane.GetView();
+        const bool boxed = label.box != kAutomaticColor;
+        const bool light = boxed && ContrastRatio(label.box, kLightGroundText) > ContrastRatio(label.box, kWhite);
+        dc.SetBkColor(boxed ? label.box : chart.m_crBack);
+        dc.SetTextColor(!boxed ? chart.TextColor() : light ? kLightGroundText : kWhite);
+        const CSize size = dc.GetTextExtent(label.text);
+        dc.TextOut(middle.x - size.cx / 2, middle.y - size.cy / 2, label.text);
+    }
+
+    std::vector<Extreme> m_extremes; // what the shapes were made of, like the next two
+    S m_drawn;
+    std::optional<Newest> m_newest;
+    Shapes m_projected, m_found;
+    std::optional<CPoint> m_mouse; // while it is over the pane, and not on a line of another instance
+    CLine* m_hovered = nullptr;
 };
 
 std::string ListLabel(const S& s) {

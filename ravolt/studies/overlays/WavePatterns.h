@@ -46,6 +46,7 @@ struct ProjectionRules {
     double hotLow, hotHigh; // within these, projected tops and bottoms may overlap
     double nearness;        // in percent of the first swing
     size_t levelsPerSwing;
+    bool operator==(const ProjectionRules&) const = default;
 };
 
 std::vector<Projection> FindProjections(std::span<const Extreme> extremes, std::span<const double> table, const ProjectionRules& rules,

@@ -8,10 +8,12 @@ struct WaveSettings {
     struct Pen {
         COLORREF color;
         int width, style;
+        bool operator==(const Pen&) const = default;
     };
     struct Ratio {
         bool enabled = false;
         double percent = 0;
+        bool operator==(const Ratio&) const = default;
     };
 
     int pageChecks[4] = {1, 2, 3, 4}; // each of the four stored blocks begins with its number
@@ -50,6 +52,7 @@ struct WaveSettings {
     int edgeBars = 10;
     bool projectionLabels = true, zigZagLabels = true, reserveSpace = false;
     double reservePercent = 3;
+    bool operator==(const WaveSettings&) const = default;
 };
 
 SettingTable WaveSettingTable();

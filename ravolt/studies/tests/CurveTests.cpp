@@ -201,6 +201,24 @@ TEST_F(Curves, PaintedPieceByPieceLookAsInAWholePaint) {
     }
 }
 
+TEST_F(Curves, TheWaveUnderTheMouseIsThicker) {
+    const PaneStudies& studies = chart.Price().Studies();
+    chart.Add(kWaveStudy);
+    chart.PaintAll();
+    const std::vector<uint32_t> before = chart.Pixels();
+    CPoint mouse = chart.Price().GetRect().CenterPoint();
+    for (mouse.x = 0; chart.invalid.empty() && chart.Price().ContainsPoint(mouse); ++mouse.x) studies.Hover(mouse);
+    ASSERT_FALSE(chart.invalid.empty());
+    chart.PaintInvalid();
+    EXPECT_NE(chart.Pixels(), before);
+    ExpectPiecesMakeTheWhole();
+    studies.Hover(mouse); // still on it
+    EXPECT_TRUE(chart.invalid.empty());
+    studies.Hover(CPoint{-1, mouse.y});
+    chart.PaintInvalid();
+    EXPECT_EQ(chart.Pixels(), before);
+}
+
 TEST_F(Curves, NearestLineIsSelectedHiddenAndDeleted) {
     PaneStudies& studies = chart.Price().Studies();
     chart.Add(kMovingAverageStudy);
