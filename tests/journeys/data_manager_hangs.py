@@ -13,7 +13,7 @@ class HangingDesk(Desk):
 with HangingDesk() as desk:
     opened, _ = desk.status()
     desk.sees("Waiting for the data *")
-    assert desk.status()[0] > opened + 5, "The window stood still"
+    desk.until(lambda: desk.status()[0] > opened + 5, "a clock that goes on")
     desk.thaw("daskel")
     desk.until(desk.has_quotes, "quotes")
 

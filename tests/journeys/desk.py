@@ -72,6 +72,28 @@ class Market:
         return f"{int(self.ask('TICKS', stock, 0, 2**31 - 1, 'TRADESONLY=T NTICS=1')[0][2]) / 100:.2f}"
 
 
+class XServer:
+    """What only the screen's server knows and does."""
+
+    def __init__(self, display):
+        self.x11 = ctypes.CDLL("libX11.so.6")
+        self.x11.XOpenDisplay.restype = ctypes.c_void_p
+        self.x11.XDefaultRootWindow.restype = ctypes.c_ulong
+        self.display = ctypes.c_void_p(self.x11.XOpenDisplay(display.encode()))
+        self.root = ctypes.c_ulong(self.x11.XDefaultRootWindow(self.display))
+
+    def repeat_keys(self, repeat):
+        """Only those that are held: a busy machine lets go of a letter so late that it would come twice."""
+        (self.x11.XAutoRepeatOn if repeat else self.x11.XAutoRepeatOff)(self.display)
+        self.x11.XSync(self.display, 0)
+
+    def holds_button(self):
+        """Of the mouse, also until its click has been handed on."""
+        windows, places, mask = [ctypes.c_ulong() for _ in range(2)], [ctypes.c_int() for _ in range(4)], ctypes.c_uint()
+        self.x11.XQueryPointer(self.display, self.root, *map(ctypes.byref, [*windows, *places, mask]))
+        return mask.value & BUTTONS
+
+
 class Desk:
     def __init__(self, moment="2026-11-18 10:30", program="ravolt", size="1600x900", speed=1, user=""):
         self.name = pathlib.Path(sys.argv[0]).stem
@@ -287,27 +309,15 @@ class Desk:
     # ---- Hands
 
     def hands(self, *words):
+        self.x_server.repeat_keys("keydown" in words)
         subprocess.run(["xdotool", *map(str, words)], env=self.environment, check=True)
         # The window manager sees a click first. While it is busy, keys would overtake the click, and no hand is that quick.
         if "click" in words or "mouseup" in words:
-            self.until(lambda: not self.buttons_held(), "the click's arrival")
+            self.until(lambda: not self.x_server.holds_button(), "the click's arrival")
 
     @functools.cached_property
-    def buttons_held(self):
-        """Asks the server, which holds a button down until its click has been handed on."""
-        x11 = ctypes.CDLL("libX11.so.6")
-        x11.XOpenDisplay.restype = ctypes.c_void_p
-        x11.XDefaultRootWindow.restype = ctypes.c_ulong
-        display = ctypes.c_void_p(x11.XOpenDisplay(self.environment["DISPLAY"].encode()))
-        root = ctypes.c_ulong(x11.XDefaultRootWindow(display))
-        windows, places, mask = (ctypes.c_ulong * 2)(), (ctypes.c_int * 4)(), ctypes.c_uint()
-        at = [ctypes.byref(array, i * ctypes.sizeof(array._type_)) for array in (windows, places) for i in range(len(array))]
-
-        def ask():
-            x11.XQueryPointer(display, root, *at, ctypes.byref(mask))
-            return mask.value & BUTTONS
-
-        return ask
+    def x_server(self):
+        return XServer(self.environment["DISPLAY"])
 
     def type(self, text):
         """At a quick writer's pace; \\n is Enter, \\b takes a letter back."""
