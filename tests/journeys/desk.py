@@ -22,6 +22,7 @@ from fnmatch import fnmatchcase
 SUITE = pathlib.Path(os.environ.get("SUITE", pathlib.Path(__file__).parents[2] / "build/release/installed"))
 NEW_YORK = zoneinfo.ZoneInfo("America/New_York")
 PATIENCE = 40  # seconds until a state must have come, also on a busy machine
+START = 3 * PATIENCE  # for programs that are still to come up
 LONGEST = 400  # seconds of one desk; CTest would leave its servers behind
 LOOK = 0.03
 FIELDS = ("Edit", "ComboBox", "ListBox", "SysDateTimePick32")
@@ -164,7 +165,7 @@ class Desk:
     def start(self):
         """As from the desktop's menu."""
         self.process = self.run(str(self.installation / "bin" / self.program))
-        self.until(lambda: any("active" in thing.state for thing in self.screen()), f"{self.program} is open", 3 * PATIENCE)
+        self.until(lambda: any("active" in thing.state for thing in self.screen()), f"{self.program} is open", START)
 
     def end(self):
         """As he leaves in the evening."""
@@ -176,7 +177,7 @@ class Desk:
     def server(self, name):
         """The process of "market" or "daskel", which note where they run."""
         note = self.home / "run" / name
-        return int(self.until(lambda: note.exists() and re.search(r"process=(\d+)", note.read_text()), f"{name} runs")[1])
+        return int(self.until(lambda: note.exists() and re.search(r"process=(\d+)", note.read_text()), f"{name} runs", START)[1])
 
     def freeze(self, name):
         os.kill(self.server(name), signal.SIGSTOP)
