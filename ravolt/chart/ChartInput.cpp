@@ -54,8 +54,9 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 
 void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     if (key == VK_CONTROL) OnSetCursor(this, HTCLIENT, 0);
-    // Who has a tool in hand means his lines, never a pane.
-    if (key == VK_DELETE && !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && !CurrentTool())
+    // Who has a tool in hand means his lines, never a pane, and who has just typed a symbol doesn't think of the mouse.
+    const bool meansMouse = !CurrentTool() && GetFocus() == this;
+    if (key == VK_DELETE && !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && meansMouse)
         RemovePaneUnderCursor();
     CQView::OnKeyUp(key, repeat, flags);
 }

@@ -217,6 +217,8 @@ void GridView::ColumnsChanged() {
     Relayout();
 }
 
+int GridView::HoveredColumn() const { return GetFocus() == this ? m_hoveredColumn : -1; }
+
 void GridView::ColumnsEdited(bool changed) {
     if (!changed) return;
     ColumnsChanged();

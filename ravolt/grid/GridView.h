@@ -105,10 +105,10 @@ protected:
     virtual void OnLineDoubleClick(int /*line*/, int /*column*/) {}
     virtual void OnLineMenu(int /*line*/, int /*column*/, CPoint /*screen*/) {}
     virtual void OnCursorPlaced() {}
-    virtual void OnColumnsChanged() {}                    // their order, fields or widths
-    virtual void OnLookChanged() {}                       // font or grid lines
-    int HoveredColumn() const { return m_hoveredColumn; } // whose title the pointer was moved onto since the cursor last moved, or -1
-    void ColumnsEdited(bool changed);                     // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
+    virtual void OnColumnsChanged() {} // their order, fields or widths
+    virtual void OnLookChanged() {}    // font or grid lines
+    int HoveredColumn() const; // whose title the pointer was moved onto since the cursor last moved; -1: none, or the keys were elsewhere
+    void ColumnsEdited(bool changed); // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 
     // ---- Editing in place. Enter, Up and Down hand the text over; the window moves the cursor.
     static constexpr UINT kMostTyped = 512;

@@ -344,6 +344,9 @@ class Desk:
         x, y = self.point(target, inside)
         self.hands("mousemove", x, y, "click", "--repeat", times, "--delay", 60, button)
 
+    def hover(self, target, inside=None):
+        self.hands("mousemove", *map(str, self.point(target, inside)))
+
     def drag(self, start, end):
         self.hands("mousemove", *self.point(start), "mousedown", 1)
         middle = [(a + b) // 2 for a, b in zip(self.point(start), self.point(end))]

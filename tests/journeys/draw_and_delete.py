@@ -45,7 +45,9 @@ with Desk() as desk:
         desk.type(text)
         desk.sees(text, kind="Edit", inside="*MSFT,D --*")
     desk.menu("Draw", "Pointer")
-    desk.sees("Volume", inside="*MSFT,D --*")
+    desk.hover("Volume", inside="*MSFT,D --*")
+    desk.type("MSFT\n")
+    desk.press("Delete")  # the mouse only rests there
 
     dates = lambda: [text.text for text in desk.find(kind="text", inside="*MSFT,D --*") if text.top > chart.top + chart.height - 40]
     newest = dates()
@@ -55,3 +57,4 @@ with Desk() as desk:
     desk.until(lambda: dates() == newest, "today")
     desk.wheel(5, chart)
     desk.until(lambda: dates() != newest, "earlier days")
+    desk.sees("Volume", inside="*MSFT,D --*")
