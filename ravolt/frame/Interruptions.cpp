@@ -39,14 +39,19 @@ void Interruptions::TellLater(const std::string& text) {
 }
 
 void Interruptions::Housekeeping() {
-    constexpr size_t kMostInOneBox = 3;
     if (m_texts.empty() || IsProgramClosing() || !AreWelcome() || std::exchange(m_telling, true)) return;
+    PostFunction([this, frame = m_frame.m_hWnd] { // outside the frame's timer, which doesn't tick again before it returns
+        if (IsWindow(frame)) Tell();
+        if (IsWindow(frame)) m_telling = false;
+    });
+}
+
+void Interruptions::Tell() {
+    constexpr size_t kMostInOneBox = 3;
+    if (!AreWelcome()) return; // an alert's dialog has come first
     std::string text;
     for (size_t i = 0; i < std::min(m_texts.size(), kMostInOneBox); ++i) text += (i ? "\n\n" : "") + m_texts[i];
     if (m_texts.size() > kMostInOneBox) text += Format("\n\n... and %d more.", m_texts.size() - kMostInOneBox);
     m_texts.clear();
-    PostFunction([this, text, frame = m_frame.m_hWnd] { // outside the frame's timer, which doesn't tick again before it returns
-        if (IsWindow(frame)) AfxMessageBox(text, MB_ICONEXCLAMATION);
-        if (IsWindow(frame)) m_telling = false;
-    });
+    AfxMessageBox(text, MB_ICONEXCLAMATION);
 }

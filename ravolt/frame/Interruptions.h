@@ -13,6 +13,7 @@ public:
     void Housekeeping();                     // each second
 
 private:
+    void Tell();
     std::vector<std::string> m_texts; // not told yet
     bool m_telling = false;
 };

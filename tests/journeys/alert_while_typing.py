@@ -65,3 +65,14 @@ with Desk() as desk:
     desk.menu("Draw", "Pointer")
     type_around_alert(begin_symbol, "M\n")
     desk.sees("*IBM,5 --*")
+
+    # Two that wait come one after the other, with time to type between them.
+    set_alert()
+    desk.thaw("market")
+    desk.type("IBM\nMSFT\n" * 10 + "XYZ\nZZTOP\n")  # for some seconds, in which the alert is triggered
+    desk.click("OK")
+    desk.type("15\n")
+    desk.sees("*XYZ,15 --*")
+    desk.click("OK")
+    desk.sees_no("Triggered Alert*")
+    desk.sees_no("ZZTOP*not found.")
