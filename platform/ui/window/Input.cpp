@@ -522,7 +522,8 @@ CWnd* CWnd::SetActiveWindow() {
 
 CCursor* SetCursor(CCursor* cursor) {
     CCursor* old = std::exchange(s_cursor, cursor);
-    if (!CurrentEvent::top) // else the event's end shows it, once
+    const bool byMouse = CurrentEvent::top && CurrentEvent::top->message >= WM_MOUSEMOVE;
+    if (!byMouse) // else the event's end shows it, once
         if (WindowPeer* peer = WindowPeer::Of(s_capture ? WindowPeer::Of(s_capture)->Widget() : QApplication::widgetAt(QCursor::pos())))
             ApplyCursor(peer->Widget());
     return old;
