@@ -155,7 +155,7 @@ void CInternalManager::FormatTime(int32_t time, const char* format, const char* 
     enum { kLocal = 0, kUtc = 1, kExchange = 2 };
     if (!buffer || length <= 0) return;
     std::memset(buffer, 0, size_t(length));
-    if (time == 0) return;
+    if (time == 0 || !format) return;
     int zone = GetIntSettingOrZero(kSettingTimeZone);
     if (zone == kExchange && (!exchange || !*exchange)) zone = kLocal;
     if (zone < kLocal || zone > kExchange) return;

@@ -9,8 +9,11 @@
 
 #include <algorithm>
 
-template <class Plugin, class... A> static Plugin* FindPlugin(const std::vector<Plugin*>& plugins, A... symbol) {
-    const auto found = std::find_if(plugins.begin(), plugins.end(), [&](Plugin* plugin) { return plugin->CanHandleSymbol(symbol...); });
+// A call may come without a symbol. Plug-ins need not expect that; no feed knows "", which the listener then hears.
+template <class Plugin, class... A> static Plugin* FindPlugin(const std::vector<Plugin*>& plugins, const char* symbol, A... interval) {
+    if (!symbol) symbol = "";
+    const auto serves = [&](Plugin* plugin) { return plugin->CanHandleSymbol(symbol, interval...); };
+    const auto found = std::find_if(plugins.begin(), plugins.end(), serves);
     return found == plugins.end() ? nullptr : *found;
 }
 
@@ -78,6 +81,7 @@ bool CInternalManager::IsSymbolServed(const char* symbol) {
 
 IQuote* CInternalManager::SubscribeQuote(const char* symbol, IQuoteListener* listener, int flags) {
     IAutoLock lock(this);
+    if (!symbol) symbol = "";
     if (IQuotePlugin* plugin = FindQuotePlugin(symbol)) return plugin->SubscribeQuote(symbol, listener, flags);
     CQuoteMgr* const quotes = GetQuoteMgr();
     return quotes ? quotes->SubscribeQuote(symbol, listener, flags) : nullptr;
@@ -85,6 +89,7 @@ IQuote* CInternalManager::SubscribeQuote(const char* symbol, IQuoteListener* lis
 
 IQuote* CInternalManager::SnapQuote(const char* symbol, IQuoteListener* listener, int flags) {
     IAutoLock lock(this);
+    if (!symbol) symbol = "";
     if (IQuotePlugin* plugin = FindQuotePlugin(symbol)) return plugin->SnapQuote(symbol, listener, flags);
     CQuoteMgr* const quotes = GetQuoteMgr();
     return quotes ? quotes->SnapQuote(symbol, listener, flags) : nullptr;
@@ -92,6 +97,7 @@ IQuote* CInternalManager::SnapQuote(const char* symbol, IQuoteListener* listener
 
 void CInternalManager::UnsubscribeQuote(const char* symbol, IQuoteListener* listener) {
     IAutoLock lock(this);
+    if (!symbol) symbol = "";
     const auto takesBack = [&](IQuotePlugin& plugin) {
         return plugin.CanHandleSymbol(symbol) && plugin.UnsubscribeQuote(symbol, listener);
     };
@@ -111,6 +117,7 @@ void CInternalManager::UnsubscribeQuote(IQuote* quote, IQuoteListener* listener)
 ITicSet* CInternalManager::SubscribeTics(const char* symbol, ITicListener* listener, ITicSubscriptionOptions* options) {
     IAutoLock lock(this);
     if (!GetQuoteMgr()) return nullptr;
+    if (!symbol) symbol = "";
     if (ITicSetPlugin* plugin = FindTicSetPlugin(symbol)) return plugin->SubscribeTics(symbol, listener, options);
     return SubscribeFeedTics(symbol, listener, options);
 }

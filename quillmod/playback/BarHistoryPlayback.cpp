@@ -19,7 +19,7 @@ BarHistoryPlaybackPlugin::BarHistoryPlaybackPlugin(Quillmod* manager) : m_manage
 BarHistoryPlaybackPlugin::~BarHistoryPlaybackPlugin() = default;
 
 std::vector<std::string> BarHistoryPlaybackPlugin::loadConfigurationFile(const char* fileName) {
-    const std::string path = FindPlaybackFile(fileName);
+    const std::string path = FindPlaybackFile(fileName ? fileName : "");
     CFile file;
     if (!file.Open(path, CFile::modeRead)) {
         m_refused.insert("");
@@ -55,12 +55,13 @@ std::vector<std::string> BarHistoryPlaybackPlugin::AddListed(const std::string& 
 }
 
 bool BarHistoryPlaybackPlugin::addSymbol(const char* symbol, IBar::EINTERVAL interval, const char* path) {
+    if (!symbol || !path) return false;
     const BarFile file = ReadBarFile(path, symbol, interval);
     return file.faults.empty() && addSymbol(symbol, interval, file.bars);
 }
 
 bool BarHistoryPlaybackPlugin::addSymbol(const char* symbol, IBar::EINTERVAL interval, const std::vector<BarHistoryPlaybackBar>& bars) {
-    return m_series.try_emplace({symbol, interval}, std::make_shared<const Series>(bars)).second;
+    return symbol && m_series.try_emplace({symbol, interval}, std::make_shared<const Series>(bars)).second;
 }
 
 bool BarHistoryPlaybackPlugin::HasSymbol(const std::string& symbol) const {
@@ -74,7 +75,7 @@ bool BarHistoryPlaybackPlugin::IsWithheld(const std::string& symbol) const {
 }
 
 int BarHistoryPlaybackPlugin::CanHandleSymbol(const char* symbol, IBar::EINTERVAL interval) {
-    return IsWithheld(symbol) || m_series.contains({symbol, interval});
+    return symbol && (IsWithheld(symbol) || m_series.contains({symbol, interval}));
 }
 
 IBarSet* BarHistoryPlaybackPlugin::SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,

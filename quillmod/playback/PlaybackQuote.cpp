@@ -1,5 +1,6 @@
 #include "quillmod/playback/PlaybackQuote.h"
 
+#include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/base/ManagerServices.h"
@@ -72,7 +73,7 @@ static FieldStore ReadValues(const TiXmlElement& symbol) {
 
 std::unique_ptr<QuoteSource> QuoteSource::Load(ManagerServices& manager, const std::string& path) {
     TiXmlDocument document;
-    if (!document.LoadFile(NativePath(path).c_str()) || !document.RootElement()) return nullptr;
+    if (IsFolder(path) || !document.LoadFile(NativePath(path).c_str()) || !document.RootElement()) return nullptr;
     auto source = std::make_unique<QuoteSource>();
     for (const TiXmlElement* element = document.RootElement()->FirstChildElement("Symbol"); element;
          element = element->NextSiblingElement("Symbol")) {

@@ -6,35 +6,40 @@
 #include <stdexcept>
 
 using Plugins::Playback::Quote;
+using Plugins::Playback::QuoteSource;
 
 QuotePlaybackPlugin::QuotePlaybackPlugin(Quillmod* manager, const char* fileName) {
     if (!manager) throw std::invalid_argument("quillmod");
     auto* const own = dynamic_cast<ManagerServices*>(manager);
     if (!own) throw std::invalid_argument("can't cast quillmod to CInternalManager");
-    m_source = Plugins::Playback::QuoteSource::Load(*own, FindPlaybackFile(fileName));
+    m_source = QuoteSource::Load(*own, FindPlaybackFile(fileName ? fileName : ""));
 }
 
 QuotePlaybackPlugin::QuotePlaybackPlugin(QuotePlaybackPlugin&& other) noexcept = default;
 QuotePlaybackPlugin& QuotePlaybackPlugin::operator=(QuotePlaybackPlugin&& other) noexcept = default;
 QuotePlaybackPlugin::~QuotePlaybackPlugin() = default;
 
+static Quote* Find(const std::unique_ptr<QuoteSource>& source, const char* symbol) {
+    return source && symbol ? source->Find(symbol) : nullptr;
+}
+
 static Quote* AddListener(Quote* quote, IQuoteListener* listener, bool snapshot) {
     if (quote) quote->AddListener(listener, snapshot);
     return quote;
 }
 
-int QuotePlaybackPlugin::CanHandleSymbol(const char* symbol) { return m_source && m_source->Find(symbol); }
+int QuotePlaybackPlugin::CanHandleSymbol(const char* symbol) { return Find(m_source, symbol) != nullptr; }
 
 IQuote* QuotePlaybackPlugin::SubscribeQuote(const char* symbol, IQuoteListener* listener, int) {
-    return m_source ? AddListener(m_source->Find(symbol), listener, false) : nullptr;
+    return AddListener(Find(m_source, symbol), listener, false);
 }
 
 IQuote* QuotePlaybackPlugin::SnapQuote(const char* symbol, IQuoteListener* listener, int) {
-    return m_source ? AddListener(m_source->Find(symbol), listener, true) : nullptr;
+    return AddListener(Find(m_source, symbol), listener, true);
 }
 
 int QuotePlaybackPlugin::UnsubscribeQuote(const char* symbol, IQuoteListener* listener) {
-    Quote* const quote = m_source ? m_source->Find(symbol) : nullptr;
+    Quote* const quote = Find(m_source, symbol);
     return quote && quote->RemoveListener(listener);
 }
 

@@ -70,6 +70,19 @@ protected:
     int32_t id = 0;
 };
 
+TEST_F(TicSetTest, WithoutASymbolItEndsWithAnError) {
+    Start();
+    for (const bool longForm : {false, true}) {
+        log.clear();
+        ITicSet* const none =
+            longForm ? manager.SubscribeTics(nullptr, 0, 0, 1, 0, 0, &listener) : manager.SubscribeTics(nullptr, &listener, nullptr);
+        ASSERT_TRUE(none);
+        RunTimers();
+        EXPECT_THAT(log, ElementsAre("error " + std::to_string(kErrorUnknownSymbol)));
+        manager.UnsubscribeTics(none, &listener);
+    }
+}
+
 TEST_F(TicSetTest, JoinsHistoryAndLiveTrades) {
     Subscribe();
     const auto asked = LastCall("RequestTicks");

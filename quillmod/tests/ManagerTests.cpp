@@ -143,6 +143,26 @@ TEST(ManagerPlugins, TheFirstThatTakesASymbolServesIt) {
     EXPECT_EQ(manager.FindQuotePlugin("XYZ"), &otherX);
 }
 
+TEST(ManagerPlugins, AreNeverAskedWithoutASymbol) {
+    struct BarPlugin : IBarSetPlugin {
+        int CanHandleSymbol(const char* symbol, IBar::EINTERVAL) override { return symbol[0] == 'X'; }
+        IBarSet* SubscribeBars(const char*, IBar::EINTERVAL, IBarListener*, IBarSubscriptionOptions*) override { return nullptr; }
+        int UnsubscribeBars(IBarSet*, IBarListener*) override { return 0; }
+    } bars;
+    CInternalManager manager;
+    Plugin x('X');
+    manager.AddQuotePlugin(&x);
+    manager.AddTicSetPlugin(&x);
+    manager.AddBarSetPlugin(&bars);
+    EXPECT_FALSE(manager.FindTicSetPlugin(nullptr));
+    EXPECT_FALSE(manager.FindBarSetPlugin(nullptr, IBar::kDaily));
+    EXPECT_FALSE(manager.IsSymbolServed(nullptr));
+    EXPECT_FALSE(manager.SubscribeQuote(nullptr, nullptr, 0));
+    EXPECT_FALSE(manager.SnapQuote(nullptr, nullptr, 0));
+    manager.UnsubscribeQuote(static_cast<const char*>(nullptr), nullptr);
+    EXPECT_EQ(x.released, 0);
+}
+
 TEST(ManagerTimes, AreWrittenInTheZoneOfTheSetting) {
     CInternalManager manager;
     const auto format = [&](int zone, int32_t time, int length = 32) {
@@ -159,6 +179,9 @@ TEST(ManagerTimes, AreWrittenInTheZoneOfTheSetting) {
     EXPECT_EQ(format(2, 1234567890), format(0, 1234567890)); // no exchange is named
     EXPECT_EQ(format(7, 1234567890), "");
     EXPECT_EQ(format(1, 0), "");
+    char none[8] = "old";
+    manager.FormatTime(1234567890, nullptr, "", none, sizeof none);
+    EXPECT_STREQ(none, "");
 }
 
 struct LiveSet : ILiveSet {

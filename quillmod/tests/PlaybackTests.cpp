@@ -97,6 +97,10 @@ TEST_F(Playback, ReadsBarFiles) {
     }
     ClearTestClock();
     EXPECT_FALSE(bars.addSymbol("XYZ", IBar::kDaily, "nowhere.txt"));
+    EXPECT_FALSE(bars.addSymbol("XYZ", IBar::kDaily, nullptr));
+    EXPECT_FALSE(bars.addSymbol(nullptr, IBar::kDaily, std::vector<BarHistoryPlaybackBar>()));
+    EXPECT_FALSE(bars.CanHandleSymbol(nullptr, IBar::kDaily));
+    EXPECT_FALSE(bars.loadConfigurationFile(nullptr).empty());
 }
 
 TEST_F(Playback, TheConfigurationTellsEachLineThatIsNotTaken) {
@@ -265,6 +269,7 @@ TEST_F(Playback, ServesFixedQuotes) {
     EXPECT_EQ(quote->GetFieldTypes(IQuote::FIELD_CATEGORY), 16);
     EXPECT_EQ(quote->GetFieldTypes(IQuote::FIELD_SUBCATEGORY), 0);
     EXPECT_FALSE(quotes.UnsubscribeQuote("XYZ", &b));
+    EXPECT_FALSE(quotes.CanHandleSymbol(nullptr));
     EXPECT_TRUE(quotes.UnsubscribeQuote(quote, &a));
     EXPECT_FALSE(quotes.UnsubscribeQuote(quote, &a));
     manager.RemoveQuotePlugin(&quotes);
@@ -277,8 +282,9 @@ TEST_F(Playback, ServesFixedQuotes) {
 
 TEST_F(Playback, AFileThatDoesNotReadClaimsNothing) {
     const ProgramFile damaged("<Symbols><Symbol><Name>XYZ</Nam");
-    for (const std::string& name : {damaged.Name(), std::string("nowhere.xml")}) {
-        QuotePlaybackPlugin quotes(&manager, name.c_str());
+    const std::string damagedName = damaged.Name();
+    for (const char* name : {damagedName.c_str(), "nowhere.xml", static_cast<const char*>(nullptr)}) {
+        QuotePlaybackPlugin quotes(&manager, name);
         EXPECT_FALSE(quotes.CanHandleSymbol("XYZ"));
         EXPECT_EQ(quotes.SubscribeQuote("XYZ", &a, 0), nullptr);
         EXPECT_FALSE(quotes.UnsubscribeQuote("XYZ", &a));
