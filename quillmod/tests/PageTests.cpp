@@ -64,4 +64,10 @@ TEST(Pages, PrintedCommandsWork) {
         }
 }
 
+TEST(Pages, TheMarketTellsTheShortNameOfAnOption) {
+    const SampleRoad road;
+    const std::string printed = "sed \"/^...bash/,/^...$/!d; /^...bash/d; /^...$/d; s|~/.local/share/ravolt|$RAVOLT_HOME|\" ";
+    EXPECT_EQ(OutputOf({"/bin/bash", "-c", printed + SourcePath("docs/dde.md") + " | bash"}, "\n"), "1\tIBM AT\n");
+}
+
 } // namespace
