@@ -129,7 +129,7 @@ bool TRecordSet::GetETime(int32_t rec, int which, uint32_t* out) const {
     return m_operator && m_operator->GetETime(OperatorRecord(rec), int16_t(which), out);
 }
 
-int16_t TRecordSet::GetFieldIx(const char* name) const { return m_operator ? m_operator->GetFieldIx(name) : int16_t(-1); }
+int16_t TRecordSet::GetFieldIx(const char* name) const { return m_operator && name ? m_operator->GetFieldIx(name) : int16_t(-1); }
 bool TRecordSet::GetFieldTitle(int16_t field, char* buffer, int size) const {
     return m_operator && m_operator->GetFieldTitle(field, buffer, size);
 }

@@ -24,7 +24,7 @@ int TopListSet::GetNRecs() const { return m_operator ? m_operator->GetRowCount()
 const char* TopListSet::GetString(int32_t row, int16_t column) const { return m_operator ? m_operator->GetString(row, column) : nullptr; }
 bool TopListSet::GetTitle(char* buffer, int size) const { return m_operator && m_operator->GetTitle(buffer, size); }
 bool TopListSet::IsRequestPending() const { return m_operator && m_operator->IsRequestPending(); }
-int TopListSet::hotlistIndex(const char* title) const { return m_operator ? m_operator->hotlistIndex(title) : kNoList; }
+int TopListSet::hotlistIndex(const char* title) const { return m_operator && title ? m_operator->hotlistIndex(title) : kNoList; }
 std::pair<int32_t, int32_t> TopListSet::dataAndHotlistIndex(int row) const {
     return m_operator ? m_operator->dataAndHotlistIndex(row) : std::pair<int32_t, int32_t>(-1, -1);
 }

@@ -169,8 +169,9 @@ std::string DNS::GetHostName(uint32_t address, bool lookupNow) {
 
 // A server may have moved since its address was stored, so an old one counts only when the name can't be looked up again.
 uint32_t DNS::GetHostAddr(const char* text) {
+    if (!text || !*text) return 0;
     if (const uint32_t address = ParseIpAddress(text)) return address;
-    if (!*text || IsDottedAddress(text)) return 0;
+    if (IsDottedAddress(text)) return 0;
     const std::string name = Lower(text);
     CSingleLock guard(m_state->lock);
     const auto known = m_state->addresses.find(name);

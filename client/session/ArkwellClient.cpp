@@ -14,6 +14,7 @@ static ArkwellClient s_client;
 ArkwellClient* pArkwellClient = &s_client;
 
 static KwoMain& Session() { return KwoMain::Instance(); }
+static const char* OrEmpty(const char* text) { return text ? text : ""; }
 
 void ArkwellClient::SetMainWindow(HWND window) {
     Session().Host().SetWindow(window);
@@ -36,7 +37,7 @@ bool ArkwellClient::Connect_Arkwell(ConnectCallback callback) {
 
 bool ArkwellClient::Connect_Arkwell(const char* user, const char* password, int ms) {
     Session().CommonInitialisation();
-    Session().SetLogonValues(user, password, true);
+    Session().SetLogonValues(OrEmpty(user), OrEmpty(password), true);
     return Session().ConnectWithWait_Arkwell(DWORD(ms)) == 1;
 }
 
@@ -46,7 +47,9 @@ bool ArkwellClient::Connect_Zentrik(HWND window) {
     return Session().GetClient(true) && Session().Connect_Zentrik();
 }
 
-bool ArkwellClient::SendLogon_Arkwell(const char* user, const char* password) { return Session().SendLogon_Arkwell(user, password); }
+bool ArkwellClient::SendLogon_Arkwell(const char* user, const char* password) {
+    return Session().SendLogon_Arkwell(user, OrEmpty(password)); // without a user: the account that was given before
+}
 void ArkwellClient::NextServer() { Session().NextServer(); }
 void ArkwellClient::Shutdown() { Session().Shutdown(); }
 void ArkwellClient::Invoke(int step) { Session().Invoke(step); }
@@ -149,7 +152,7 @@ std::string GetRequestDoubt() {
 }
 bool ArkwellClient::WasRefusedForNow() { return Session().Symbols().m_metOpenLookup; }
 SnapshotSet* ArkwellClient::CreateSnapshotSet(const char* symbol) {
-    return Session().FindOperatorMgr() ? Session().CreateDeferredSnapshotSet(symbol) : nullptr;
+    return Session().FindOperatorMgr() ? Session().CreateDeferredSnapshotSet(OrEmpty(symbol)) : nullptr;
 }
 SymbolSet* ArkwellClient::CreateSymbolSet(const char* name) { return Create(&OperatorMgr::CreateSymbolSet, name); }
 TopListSet* ArkwellClient::CreateTopListSet(const char* name) { return Create(&OperatorMgr::CreateTopListSet, name); }

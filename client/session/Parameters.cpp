@@ -46,6 +46,9 @@ struct SessionParameters {
         std::memcpy(&choice, Record<void>(value), sizeof choice);
         session.ChooseServer(choice.ip, choice.port);
     }
+    static void AddServer(KwoMain& session, uintptr_t value) {
+        if (value) session.AddServer(Record<const char>(value));
+    }
     static void Splits(KwoMain&, uintptr_t value) {
         auto* query = Record<SplitQuery>(value);
         TheRefData().corpActions.DumpSplits(query->symbol, *query->lines);
@@ -60,6 +63,7 @@ struct SessionParameters {
     }
     static void TranslateSymbol(KwoMain&, uintptr_t value) {
         char* buffer = Record<char>(value);
+        if (!buffer) return;
         std::string symbol = Upper(buffer);
         if (Globals().m_LogonSettings.UseZentrik) symbol = TheRefData().a2z.Map(symbol.c_str());
         CopyText(symbol, buffer, int(kSymbolBuffer));
@@ -151,7 +155,7 @@ struct SessionParameters {
         {Param::ServerList, ServerList},
         {Param::ChooseServer, ChooseServer},
         {Param::Splits, Splits},
-        {Param::AddServer, [](KwoMain& s, uintptr_t v) { s.AddServer(Record<const char>(v)); }},
+        {Param::AddServer, AddServer},
         {Param::CompositeSymbol, CompositeSymbol},
         {Param::KeepIdleOperators, KeepDeletions, true},
         {Param::Continue, Continue},

@@ -17,15 +17,17 @@ TEST(ArkwellClient, NeedsNoSessionToAnswer) {
         pArkwellClient->DeleteSnapshotSet(nullptr);
         pArkwellClient->DeleteLevelIISet(nullptr);
         for (int step = 0; step < 12; ++step) pArkwellClient->Invoke(step);
-        for (const Param id : {Param::KeepIdleOperators, Param::Continue, Param::NewDailyBar, Param::BeginClosing, Param::SendQuotesAnew,
-                               Param::RefreshAdapters, Param::RefreshSnapshots, Param::SendWaitingBars, Param(0x7FFFFFFF)})
+        for (const Param id :
+             {Param::KeepIdleOperators, Param::Continue, Param::NewDailyBar, Param::AddServer, Param::TranslateSymbol, Param::BeginClosing,
+              Param::SendQuotesAnew, Param::RefreshAdapters, Param::RefreshSnapshots, Param::SendWaitingBars, Param(0x7FFFFFFF)})
             if (id != Param::BeginClosing || round) pArkwellClient->SetParam(id, uintptr_t(0));
         EXPECT_EQ(pArkwellClient->GetParam(Param(0x7FFFFFFF)), 0u);
         OPERATOR_STATISTICS stats;
         GetOperatorStats(&stats);
         EXPECT_EQ(stats.nTotal, 0);
         EXPECT_STREQ(pArkwellClient->GetUserName_Zentrik(), "");
-        EXPECT_FALSE(pArkwellClient->SendLogon_Arkwell("trader", "secret"));
+        for (const char* password : {"secret", static_cast<const char*>(nullptr)})
+            EXPECT_FALSE(pArkwellClient->SendLogon_Arkwell("trader", password));
         if (round) pArkwellClient->Shutdown(); // also twice
     }
     pArkwellClient->SetParam(Param::BarCacheSeconds, uintptr_t(0));

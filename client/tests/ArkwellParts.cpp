@@ -105,6 +105,7 @@ TEST(ServerRegistration, TakesTheServersThatTheUserHasNamed) {
 TEST(DNS, DottedAddressesNeedNoServer) {
     DNS names;
     EXPECT_EQ(FormatIpAddress(names.GetHostAddr("192.0.2.7")), "192.0.2.7");
+    EXPECT_EQ(names.GetHostAddr(nullptr), 0u);
     EXPECT_EQ(FormatIpAddress(ParseIpAddress("1.20.3.4"), true), "  1. 20.  3.  4");
     EXPECT_EQ(ParseIpAddress("1.2.3"), 0u);
 }

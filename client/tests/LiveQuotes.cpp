@@ -81,6 +81,7 @@ TEST(LiveQuotes, QuotesMoveWithTheMarketAndWhatFollowsFromThemToo) {
         sets.push_back(pArkwellClient->CreateSnapshotSet("IBM"));
         sets.back()->Init();
     }
+    pArkwellClient->DeleteSnapshotSet(pArkwellClient->CreateSnapshotSet(nullptr)); // nobody's
     pArkwellClient->SetParam(Param::EndDeferral);
     int waiting = 0;
     pArkwellClient->SetParam(Param::IsDeferring, &waiting);

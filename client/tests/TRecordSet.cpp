@@ -84,6 +84,7 @@ TEST_F(RecordSets, CountFromTheStartTimeAndSlideWithNewBars) {
     EXPECT_GT(set->Init(50, 0), 0);
     EXPECT_THAT(op->asked, ElementsAre(ElementsAre(1, base - 49, base)));
     EXPECT_THAT(Window(), ElementsAre(0, 0, 0));
+    EXPECT_EQ(set->GetFieldIx(nullptr), -1);
     op->Bring(base - 49, base);
     EXPECT_THAT(Window(), ElementsAre(50, -49, 0));
     EXPECT_THAT(sink.Take(), ElementsAre(ElementsAre(1, -49, 0)));

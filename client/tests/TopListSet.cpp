@@ -57,6 +57,7 @@ TEST(TopListSet, HearsOfNewRowsOnceStartedAndOutlivesItsOperator) {
     EXPECT_EQ(set->GetNRecs(), 2);
     EXPECT_STREQ(set->GetString(1, 0), "US Stocks: Trades");
     EXPECT_EQ(set->dataAndHotlistIndex(set->hotlistIndex("US Stocks: Trades")), std::pair(7, 1));
+    EXPECT_EQ(set->hotlistIndex(nullptr), TopListSet::kNoList);
 
     list.reset();
     EXPECT_EQ(set->GetNRecs(), 0);

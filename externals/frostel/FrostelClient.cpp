@@ -61,6 +61,8 @@ std::terminate_handler s_previousHandler;
 
 } // namespace
 
+static std::u16string Wide(const char* text) { return To16(text ? text : ""); }
+
 FrostelClient& FrostelClient::Instance() {
     static FrostelClient& client = *new FrostelClient;
     return client;
@@ -90,11 +92,11 @@ FrostelClient::FrostelClient() {
 
 int FrostelClient::GenerateAssert(const char* file, const char* modified, int line, const char* function, const char* expression) const {
     if (!entries.GenerateAssert) return -1;
-    return entries.GenerateAssert(To16(file).c_str(), To16(modified).c_str(), line, To16(function).c_str(), To16(expression).c_str());
+    return entries.GenerateAssert(Wide(file).c_str(), Wide(modified).c_str(), line, Wide(function).c_str(), Wide(expression).c_str());
 }
 
 bool FrostelClient::GetParameterValue(const char* name, int64_t* value) const {
-    return entries.GetParameterValue && entries.GetParameterValue(To16(name).c_str(), value);
+    return entries.GetParameterValue && entries.GetParameterValue(Wide(name).c_str(), value);
 }
 
 void FrostelClient::CleanupOutdatedReports() const {

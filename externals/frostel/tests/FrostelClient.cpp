@@ -23,7 +23,7 @@ TEST(FrostelClient, WithTheMonitorOffFormatsNothingAndStillTellsAFailedCheck) {
 
     int64_t hangs = -1;
     EXPECT_TRUE(client.GetParameterValue("HANGSCOUNT", &hangs) && hangs == 0);
-    EXPECT_FALSE(client.GetParameterValue("hangs", &hangs));
+    for (const char* unknown : {"hangs", static_cast<const char*>(nullptr)}) EXPECT_FALSE(client.GetParameterValue(unknown, &hangs));
     EXPECT_EQ(client.entries.DefineLog(u"log", 1), -1);
     EXPECT_EQ(client.entries.GetWorkingFolder(), std::u16string());
     EXPECT_FALSE(client.entries.SetSessionID(u"id"));
