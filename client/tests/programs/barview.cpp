@@ -1,5 +1,6 @@
 // A window with the bars of an expression: the smallest host that shows something.
-//     barview <expression> <data server> [picture]
+//     barview <expression> <address of a running Daskel> [picture]
+// as in `barview XYZ,5 127.0.0.1`. It has no account, so a data server would refuse it.
 // Type another expression and Enter to see that; the arrow keys scroll. With a picture's name it saves the window once the bars are
 // there, and ends.
 #include "platform/core/include/Text.h"
@@ -133,7 +134,7 @@ private:
 } // namespace
 
 int main(int argc, char** argv) {
-    if (argc < 3) return std::fprintf(stderr, "barview <expression> <data server> [picture]\n"), 2;
+    if (argc < 3) return std::fprintf(stderr, "barview <expression> <address of a running Daskel> [picture]\n"), 2;
     CWindowApplication application(argc, argv);
     ClientHost host(argv[2]);
     BarWindow window(host);
