@@ -6,6 +6,7 @@
 #include "client/include/Formula.h"
 #include "client/include/RecordSpan.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/Profile.h"
@@ -15,9 +16,10 @@
 #include <cstdio>
 
 constexpr uint64_t kQuoteWaitMs = 10000;
-constexpr int32_t kChunk = 10000;     // records that are asked for at once
-constexpr int32_t kWarmUp = 5000;     // records before a study's first row: far older ones no longer change an average
-constexpr uint32_t kSettled = 30 / 2; // units of ETime after a bar's span, by which its last trades have arrived
+constexpr uint64_t kSaveMs = 5000, kSavedBytesPerMs = 100; // a day's ticks are too long to be written again and again
+constexpr int32_t kChunk = 10000;                          // records that are asked for at once
+constexpr int32_t kWarmUp = 5000;                          // records before a study's first row: far older ones no longer change an average
+constexpr uint32_t kSettled = 30 / 2;                      // units of ETime after a bar's span, by which its last trades have arrived
 
 std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
     const size_t equals = line.find('='), bracket = line.find('[', equals);
@@ -95,6 +97,14 @@ bool DataTest::HasValue(int32_t record) const {
 }
 
 bool DataTest::HasEnded() const { return m_endTick && TickCount64() >= *m_endTick; }
+
+bool DataTest::HasRowsToSave() const { return HasRecords() && m_output.size() > m_savedSize && TickCount64() >= m_nextSaveTick; }
+
+bool DataTest::Save() {
+    m_savedSize = m_output.size();
+    m_nextSaveTick = TickCount64() + std::max(kSaveMs, m_savedSize / kSavedBytesPerMs);
+    return WriteWholeFile(m_spec.outputPath, m_output);
+}
 
 // A week, a month or a year is over with its last session. A day's last bar may run on behind the close, for its full length.
 ETime DataTest::EndOf(int32_t record) const {

@@ -24,10 +24,12 @@ public:
     DataTest& operator=(const DataTest&) = delete;
 
     void Poll(); // each second
+    bool IsCollecting() const { return m_endTick.has_value(); }
     bool HasEnded() const;
     bool HasRecords() const { return m_rows > 0; }
+    bool HasRowsToSave() const;
+    bool Save(); // the whole file anew, so that it never ends in half a row
     const DataTestSpec& Spec() const { return m_spec; }
-    const std::string& Output() const { return m_output; }
 
 private:
     void WriteHeader();
@@ -50,4 +52,6 @@ private:
     int32_t m_next = 0;              // the first record that is not written
     std::optional<int32_t> m_oldest; // the first record that was there when older ones were asked for
     int m_rows = 0;
+    size_t m_savedSize = 0;
+    uint64_t m_nextSaveTick = 0;
 };

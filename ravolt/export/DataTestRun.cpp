@@ -15,11 +15,19 @@
 #include "ravolt/base/Profile.h"
 
 #include <algorithm>
+#include <csignal>
 
 constexpr UINT kStartMs = 500, kFinishMs = 1000, kReadyMs = 5 * 60 * 1000;
 constexpr int kStartTicks = 10, kLookupTicks = 120, kFinishTicks = 3600;
 
 static DataTestRun* s_current = nullptr;
+static volatile std::sig_atomic_t s_endRequested = 0;
+
+// A logout or a script's time limit ends the run early: first it writes what it has collected. `timeout` asks twice at once.
+static void WatchForEndRequests() {
+    for (const int request : {SIGTERM, SIGINT, SIGHUP})
+        if (std::signal(request, [](int) { s_endRequested = 1; }) == SIG_IGN) std::signal(request, SIG_IGN); // as for `nohup`
+}
 
 DataTestRun* DataTestRun::Current() { return s_current; }
 
@@ -101,20 +109,29 @@ void DataTestRun::StartTests() {
     });
     if (!m_pending.empty() && ++m_ticks <= (lookingUp ? kLookupTicks : kStartTicks)) return;
     FailPending();
+    WatchForEndRequests();
     StartTimer(kFinishMs, &DataTestRun::FinishTests);
 }
 
 void DataTestRun::FinishTests() {
     std::erase_if(m_running, [this](const std::unique_ptr<DataTest>& test) {
         test->Poll();
-        if (!test->HasEnded()) return false;
-        if (!test->HasRecords())
-            FailFile(test->Spec(), "no records came.");
-        else if (!WriteWholeFile(test->Spec().outputPath, test->Output()))
-            FailFile(test->Spec(), "the folder or the file can't be written.");
-        return true;
+        const bool hasEnded = test->HasEnded();
+        if (hasEnded)
+            SaveAtEnd(*test);
+        else if (test->HasRowsToSave())
+            test->Save(); // the last time tells whether the file can be written
+        return hasEnded;
     });
-    if (m_running.empty() || ++m_ticks > kFinishTicks) EndProgram();
+    const bool anyCollects = std::ranges::any_of(m_running, [](const auto& test) { return test->IsCollecting(); });
+    if (m_running.empty() || s_endRequested || (++m_ticks > kFinishTicks && !anyCollects)) EndProgram();
+}
+
+void DataTestRun::SaveAtEnd(DataTest& test) {
+    if (!test.HasRecords())
+        FailFile(test.Spec(), "no records came.");
+    else if (!test.Save())
+        FailFile(test.Spec(), "the folder or the file can't be written.");
 }
 
 void DataTestRun::GiveUp(const std::string& why) {
@@ -132,7 +149,10 @@ void DataTestRun::Stop() {
     FailPending();
     std::string paths;
     for (const auto& test : std::exchange(m_running, {})) {
-        FailFile(test->Spec(), "its records did not come in time.");
+        if (test->HasRecords() && test->Save())
+            FailLine(test->Spec().line, test->Spec().outputPath + " ends early: the program was asked to end.");
+        else
+            FailFile(test->Spec(), "its records did not come in time.");
         paths += test->Spec().outputPath + '\n';
     }
     WriteFailed(paths, "UnStoppedDataTests.txt");

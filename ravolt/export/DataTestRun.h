@@ -15,7 +15,7 @@ public:
 
     void Start();                        // when the data service is ready
     void GiveUp(const std::string& why); // the data service will never be ready
-    void Stop();                         // what has not ended by now has failed
+    void Stop();                         // what has not ended by now has failed, but keeps its rows
     void Fail(const std::string& line) { m_failures += line + '\n'; }
 
     bool HasTests() const { return !m_pending.empty() || !m_running.empty(); }
@@ -34,6 +34,7 @@ private:
     void StartTimer(UINT ms, void (DataTestRun::*tick)());
     void StartTests();
     void FinishTests();
+    void SaveAtEnd(DataTest& test);
     void EndProgram();
     void FailPending();
     void WriteFailed(const std::string& outputPaths, const char* listName);

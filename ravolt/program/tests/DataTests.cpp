@@ -55,16 +55,25 @@ protected:
         ASSERT_THAT(lines, SizeIs(expected.size() + 1)) << file;
         for (size_t i = 0; i < expected.size(); ++i) EXPECT_THAT(lines[i + 1], StartsWith(Format("%d,%s", i + 1, expected[i]))) << file;
     }
-    static std::string RunList(const std::string& name) {
-        return Shell(Format("echo secret | QT_QPA_PLATFORM=offscreen timeout 120 %s /silent-logon trader /out %s; echo code $?",
-                            Quoted(ProgramFolder() + "ravolt"), name));
+    static std::string RunList(const std::string& name, const std::string& meanwhile = "") {
+        return Shell(Format("echo secret | QT_QPA_PLATFORM=offscreen timeout 120 %s /silent-logon trader /out %s & run=$!\n"
+                            "%s\nwait $run; echo code $?",
+                            Quoted(ProgramFolder() + "ravolt"), name, meanwhile));
     }
-    static std::string RunTests(const std::string& lines) {
+    static std::string RunTests(const std::string& lines, const std::string& meanwhile = "") {
         EXPECT_TRUE(WriteWholeFile(ProgramFolder() + "tests.lst", lines));
-        return RunList("tests.lst");
+        return RunList("tests.lst", meanwhile);
     }
     static std::vector<std::string> Lines(const char* name) { return Split(FileText(ProgramFolder() + name), '\n', false); }
+    void ExpectCollectedBars(size_t atLeast) const {
+        const std::vector<std::string> bars = MarketBars("BUSY", 1, kMorning - 1800, Now()), lines = Lines("busy.csv");
+        ASSERT_THAT(lines, SizeIs(Gt(atLeast)));
+        const auto first = std::ranges::find_if(bars, [&](const std::string& bar) { return lines[1].starts_with("1," + bar); });
+        ASSERT_GE(bars.end() - first, std::ssize(lines) - 1);
+        ExpectRows("busy.csv", std::span(first, lines.size() - 1));
+    }
 
+    static constexpr int64_t kMorning = 1456326000; // Wednesday, 24 February 2016, 10:00 in New York
     std::optional<MarketProcess> market;
 };
 
@@ -85,14 +94,18 @@ TEST_F(DataTests, WriteTheFinishedRecordsAndEnd) {
 
 // A minute of this market passes each second.
 TEST_F(DataTests, CollectEachBarOnceWhenItIsOver) {
-    constexpr int64_t kMorning = 1456326000; // Wednesday, 24 February 2016, 10:00 in New York
     OpenMarket(kMorning, 60);
     EXPECT_EQ(RunTests("busy.csv=BUSY,1[3,0:0:8]\n"), "code 0\n");
-    const std::vector<std::string> bars = MarketBars("BUSY", 1, kMorning - 1800, Now()), lines = Lines("busy.csv");
-    ASSERT_THAT(lines, SizeIs(Ge(1u + 3 + 6)));
-    const auto first = std::ranges::find_if(bars, [&](const std::string& bar) { return lines[1].starts_with("1," + bar); });
-    ASSERT_GE(bars.end() - first, std::ssize(lines) - 1);
-    ExpectRows("busy.csv", std::span(first, lines.size() - 1));
+    ExpectCollectedBars(3 + 6);
+}
+
+TEST_F(DataTests, ShowRowsAsTheyComeAndKeepThemWhenTheRunIsEndedEarly) {
+    OpenMarket(kMorning, 60);
+    const std::string untilRowsCome = Format("until grep -q ^5, %s; do kill -0 $run || break; sleep 0.1; done 2>/dev/null; kill $run",
+                                             Quoted(ProgramFolder() + "busy.csv"));
+    EXPECT_THAT(RunTests("busy.csv=BUSY,1[3,6:30:0]\n", untilRowsCome),
+                AllOf(HasSubstr("busy.csv ends early: the program was asked to end.\n"), EndsWith("code 1\n")));
+    ExpectCollectedBars(5);
 }
 
 TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
