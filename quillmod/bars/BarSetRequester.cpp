@@ -72,7 +72,7 @@ void CBarSetRequester::Start() {
     m_timeOfLastRequest = SaturateTime(Now());
     if (m_symbol.empty())
         EndSoon(kErrorUnknownSymbol);
-    else if (m_interval <= 0 && !IBarSet::IsDWM(m_interval))
+    else if ((m_interval <= 0 && !IBarSet::IsDWM(m_interval)) || m_interval > kMinutesPerDay) // which no server answers
         EndSoon(kErrorNoData);
     else if (RequestNeededBars(start, m_endTime))
         EndSoon();

@@ -86,7 +86,7 @@ TEST_F(BarSubscriptionTest, WhatIsNoSeriesEndsWithAnError) {
     const struct {
         const char* symbol;
         int interval, error;
-    } kCases[] = {{nullptr, 5, kErrorUnknownSymbol}, {"XYZ", 0, kErrorNoData}, {"XYZ", -7, kErrorNoData}};
+    } kCases[] = {{nullptr, 5, kErrorUnknownSymbol}, {"XYZ", 0, kErrorNoData}, {"XYZ", -7, kErrorNoData}, {"XYZ", 1441, kErrorNoData}};
     Start();
     for (const auto& c : kCases) {
         log.clear();
