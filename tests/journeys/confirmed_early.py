@@ -10,5 +10,5 @@ with Desk() as desk:
     desk.click("OK", inside="Preferences")
     desk.sees_no("Preferences", kind="Dialog")
     desk.thaw("market")
-    desk.sees(desk.market.last("XYZ"), inside="*XYZ,5 --*")
+    desk.until(lambda: desk.find(desk.market.last("XYZ"), inside="*XYZ,5 --*"), "the market's last price")
     desk.sees("11:3?:??*")  # the clock below
