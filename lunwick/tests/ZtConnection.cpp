@@ -71,10 +71,12 @@ struct Heard : IConnectionListener, ICommParser {
     std::string text;
 };
 
+constexpr DWORD kShortMs = 100, kPatientMs = 10000; // for a proxy that answers nothing, and for one on a busy machine
+
 class Connection : public ZtConnection {
 public:
-    explicit Connection(Heard& heard) {
-        m_answerMs = 100;
+    explicit Connection(Heard& heard, DWORD answerMs = kPatientMs) {
+        m_answerMs = answerMs;
         RegisterListener(&heard);
         SetParser(&heard);
     }
@@ -193,7 +195,8 @@ TEST_P(Proxies, OpenTheWayOrTellWhyNot) {
         socket.Close();
     });
     Heard heard;
-    Connection connection(heard);
+    const bool isSilent = std::ranges::any_of(test.talk, [](const auto& exchange) { return exchange.second == kIdle; });
+    Connection connection(heard, isSilent ? kShortMs : kPatientMs);
     connection.Connect("10.1.2.3", 7000, test.type, "127.0.0.1", proxy.Port(), test.user, test.password);
     const std::string port = std::to_string(proxy.Port());
     const std::string failed = "1,-5,The proxy server 127.0.0.1:" + port + " could not connect to the chat server 10.1.2.3:7000 ;";
