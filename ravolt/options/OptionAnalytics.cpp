@@ -46,7 +46,6 @@ public:
     Value Theta() { return Scaled(Ask(kTheta), 1 / m_days); }
     Value Vega() { return Scaled(Ask(kVega), m_movement); }
     Value Rho() { return Scaled(Ask(kRho), m_days); }
-    double AssumedDividends() const { return m_data.underlyingLast * std::max(m_data.rate - m_data.carry, 0.0) / kDaysPerYear; }
     Value InTheMoneyChance() const {
         const double swing = m_data.volatility / kPercent / std::sqrt(double(kDaysPerYear));
         const double d2 = (std::log(m_data.underlyingLast / m_data.strike) + m_data.carry / kDaysPerYear) / swing - swing / 2;
@@ -64,13 +63,13 @@ private:
     VantriqData m_data;
 };
 
-// None for a price that hardly depends on it: a cent more or less, or no dividends, and it would be quite another.
+// None for a price that hardly depends on it: a cent or half a percent of interest more or less, and it would be quite another.
 Value ToldVolatility(Pricing pricing, double optionPrice) {
-    constexpr double kMostPoints = 5;
+    constexpr double kMostPoints = 5, kUnsureInterest = 0.5;
     const Value volatility = pricing.ImpliedVolatility(optionPrice);
     if (!volatility) return {};
     pricing.SetVolatility(*volatility);
-    const double unsure = kCent + pricing.AssumedDividends() * std::abs(pricing.Delta().value_or(0)) / kPercent;
+    const double unsure = kCent + kUnsureInterest * std::abs(pricing.Rho().value_or(0));
     return pricing.Vega().value_or(0) * kMostPoints >= unsure ? volatility : std::nullopt;
 }
 

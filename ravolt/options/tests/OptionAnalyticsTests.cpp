@@ -84,8 +84,9 @@ TEST_F(Analytics, TakeLargePricesAndTheMiddleOfAnOptionWithoutTrades) {
     EXPECT_FALSE(results.impliedVolatility || results.bidEdge || results.askEdge || results.previousVolatility || results.volatilityChange);
 }
 
-// Half an hour before the end some cost what they bring at once, and a cent more: that isn't 4,000 %. Deep in the money the dividends that
-// the rate takes for granted are worth more than the volatility.
+// Half an hour before the end some cost what they bring at once, and a cent more: that isn't 4,000 %. These prices come from a volatility
+// of 25 % and an interest of 5 %, which the program knows only roughly: the deepest of a year would read 37 %, but a call that is held in
+// place of the stock for a year reads 26 %.
 TEST_F(Analytics, APriceThatHardlyDependsOnTheVolatilityTellsNone) {
     constexpr double kLastHalfHour = 0.5 / 24;
     const struct {
@@ -99,12 +100,15 @@ TEST_F(Analytics, APriceThatHardlyDependsOnTheVolatilityTellsNone) {
                  {true, 37.5, 29, 3.94, true},
                  {false, 37.5, 29, 0.09, true},
                  {true, 30, 64, 11.45, false},
-                 {true, 41, 400, 5.05, true}};
+                 {true, 20, 400, 22.25, false},
+                 {true, 30, 400, 13.1, true},
+                 {true, 33, 400, 10.64, true},
+                 {true, 41, 400, 5.45, true}};
     for (const auto& c : cases) {
-        const OptionResults results = ComputeOptionAnalytics({.price = 41.2, .rate = 0.05, .volatility = 25},
+        const OptionResults results = ComputeOptionAnalytics({.price = 41.2, .rate = 0.045, .volatility = 25},
                                                              {.call = c.call, .strike = c.strike, .days = c.days, .bestBid = c.bid});
         EXPECT_EQ(results.impliedVolatility.has_value(), c.tells) << c.strike << ' ' << results.impliedVolatility.value_or(0);
-        EXPECT_NEAR(results.impliedVolatility.value_or(25), 25, 5) << c.strike;
+        EXPECT_NEAR(results.impliedVolatility.value_or(25), 25, 3) << c.strike;
     }
 }
 
