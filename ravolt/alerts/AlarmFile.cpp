@@ -55,7 +55,9 @@ void WriteBlock(StreamData& stream, std::span<const CAlarmSymbol* const> symbols
         stream.PutLong(count);
         for (const auto& [id, alarm] : symbol->m_alarms)
             if (IsSeen(alarm) == seen) WriteAlarm(stream, alarm);
-        if (!seen) stream.PutString(symbol->m_strContract);
+        if (seen) continue;
+        stream.PutLong(0); // whoever reads the alerts looks for one more, and skips what is there instead
+        stream.PutString(symbol->m_strContract);
     }
 }
 

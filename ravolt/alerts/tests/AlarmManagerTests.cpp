@@ -86,11 +86,16 @@ TEST_F(Alarms, CompareThePricesOfOneContractOnly) {
     for (const double last : {84.9, 85.0, 82.9}) price("ES MAR 2013", last);
     EXPECT_THAT((std::vector{FiredAt(above), FiredAt(below)}), ElementsAre("85.00", "82.90"));
 
-    // It rolls while the program is off.
+    // It rolls while the program is off, so the first quote is the next contract's.
     Add(AlarmAt(kAtOrAbove, "86"), "ES 1!");
     EndTurn();
+    manager.reset();
+    SnapshotSet* window = pArkwellClient->CreateSnapshotSet("ES 1!");
+    window->Init();
+    price("ES JUN 2013", 87);
     Restart();
-    for (const double last : {87, 88}) price("ES JUN 2013", last);
+    pArkwellClient->DeleteSnapshotSet(window);
+    price("ES JUN 2013", 88);
     EndTurn();
     Restart();
     price("ES JUN 2013", 87.5);
