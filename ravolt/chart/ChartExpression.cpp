@@ -19,18 +19,17 @@
 #include <array>
 #include <utility>
 
-constexpr UINT kTimerAnswer = 9, kTimerDay = 10;
-constexpr int kAnswerDelay = 1000, kDayPeriod = 1000; // ms
+constexpr UINT kTimerAnswer = 9;
+constexpr int kAnswerDelay = 1000; // ms
 
-ChartExpression::ChartExpression(EChartView& view)
-    : m_view(view), m_answerTimer(view, kTimerAnswer, [this] { CheckAnswer(); }), m_dayTimer(view, kTimerDay, [this] { FollowDay(); }) {
+ChartExpression::ChartExpression(EChartView& view) : m_view(view), m_answerTimer(view, kTimerAnswer, [this] { CheckAnswer(); }) {
     BidAskSalesFilteringOptions& filter = m_tickFilter.m_options;
     filter.m_bFilterByType = filter.m_bTrades = 1;
     filter.m_dwVolume = 10000;
     filter.m_fMaxPrice = 9999;
 }
 
-ChartExpression::~ChartExpression() { pArkwellClient->DeleteSnapshotSet(m_pSnapshotSet); }
+ChartExpression::~ChartExpression() = default;
 
 bool ChartExpression::SetExpression(const std::string& text, bool forced, bool linkOnly) {
     const bool active = Frame().IsTopView(&m_view) && Frame().IsAppActive();
@@ -74,7 +73,7 @@ bool ChartExpression::ChangeExpr(const std::string& given, bool tellUnknown) {
     }
     std::unique_ptr<MapSymbol_FindTagOrChain> map = FindSymbolMap(expr);
     if (map) expr = ticks ? map->getFullOutFront() : map->getOutChain();
-    RequestSnapshot(Upper(Trim(SymbolPart(text))));
+    m_quote.Open(Upper(Trim(SymbolPart(text))));
 
     TRecSetCurve* curve = m_view.GetCurve();
     if (curve && !curve->ChangeExpr(expr)) {
@@ -100,48 +99,19 @@ bool ChartExpression::ChangeExpr(const std::string& given, bool tellUnknown) {
     return true;
 }
 
-void ChartExpression::RequestSnapshot(const std::string& symbol) {
-    if (symbol == m_strSnapshotSymbol && m_pSnapshotSet) return;
-    pArkwellClient->DeleteSnapshotSet(std::exchange(m_pSnapshotSet, nullptr));
-    if (symbol != m_strSnapshotSymbol) m_lastDay = LastDay();
-    m_lastDay.BeginQuote();
-    m_strSnapshotSymbol = symbol;
-    if (!symbol.empty()) m_pSnapshotSet = pArkwellClient->CreateSnapshotSet(symbol.c_str());
-    if (!m_pSnapshotSet) return;
-    m_pSnapshotSet->SetSink(this);
-    m_pSnapshotSet->Init();
-    m_dayTimer.Start(kDayPeriod);
-}
-
 // ---- Options that are over
 
-static bool IsOption(const SnapshotSet& quote) {
-    constexpr std::string_view kCategories = "GIJ"; // on stocks, futures and indices
-    uint32_t category;
-    return quote.GetDWord(Snap::Category, &category) && kCategories.find(char(category)) != std::string_view::npos;
-}
-
 void ChartExpression::Restore(const std::string& text, int32_t lastDay) {
-    if (LastDay(lastDay).IsOver()) return End(text, LastDay(lastDay));
-    ChangeExpr(text, false);
-    m_lastDay = LastDay(lastDay);
+    if (!LastDay(lastDay).IsOver()) ChangeExpr(text, false);
+    if (!m_quote.KeepLastDay(lastDay)) End(text);
 }
 
-// The bars of an ended future stay with its name. That of an option means the next one, whose bars don't follow on these.
-void ChartExpression::FollowDay() {
-    if (!m_pSnapshotSet || !IsOption(*m_pSnapshotSet)) return;
-    m_lastDay.Read(*m_pSnapshotSet);
-    if (m_lastDay.IsOver()) End(Kept(), LastDay(m_lastDay));
-}
-
-void ChartExpression::End(const std::string& text, LastDay lastDay) {
+void ChartExpression::End(const std::string& text) {
     constexpr char kNothing[] = ",";
-    RequestSnapshot("");
-    m_lastDay = lastDay;
-    m_dayTimer.Stop();
+    m_quote.Close();
     m_answerTimer.Stop();
     m_pSymbolMap.reset();
-    m_pending.Refuse(text, SymbolPart(text) + " has expired.");
+    m_pending.Refuse(text, ExpressionQuote::EndNotice(text));
     if (TRecSetCurve* curve = m_view.GetCurve()) {
         curve->SetRecordSet(nullptr, false);
         for (auto& pane : m_view.m_arrPanes) pane->ChangeExpr(kNothing, 0, true);
@@ -159,7 +129,7 @@ void ChartExpression::OnRefused(const std::string& text, bool tellUnknown) {
     if (unknown && tellUnknown) Frame().TellLater(RefusalText(text, text));
     if (unknown && m_view.GetMainRecordSet()) {
         m_pending.Forget();
-        RequestSnapshot(Upper(Trim(SymbolPart(m_strExpr))));
+        m_quote.Open(Upper(Trim(SymbolPart(m_strExpr))));
     }
     ShowNotice();
 }
@@ -284,7 +254,7 @@ void ChartExpression::UpdateCaption() {
 }
 
 void ChartExpression::ShortenPriceText(std::string& text) const {
-    if (!Globals().m_bEnableSetEquityDisplayPrecisionToTwo || !IsShareSymbol(m_strSnapshotSymbol)) return;
+    if (!Globals().m_bEnableSetEquityDisplayPrecisionToTwo || !IsShareSymbol(m_quote.Symbol())) return;
     const size_t point = text.find('.');
     if (point == std::string::npos || text.size() <= point + 3) return;
     if (isalpha(uint8_t(text[point + 3])))

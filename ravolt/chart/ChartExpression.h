@@ -1,19 +1,18 @@
 // The expression of a chart: takes a new one as far as the links allow, asks for its data, and says what the chart waits for or why it is
 // empty. Owned by the chart's window.
 #pragma once
-#include "client/include/SnapshotSet.h"
 #include "ravolt/base/BASFilterDialog.h"
 #include "ravolt/base/PendingExpression.h"
 #include "ravolt/chart/ChartTimer.h"
-#include "ravolt/quotes/LastDay.h"
+#include "ravolt/quotes/ExpressionQuote.h"
 
 class EChartView;
 class MapSymbol_FindTagOrChain;
 
-class ChartExpression : private ISSSetSink {
+class ChartExpression {
 public:
     explicit ChartExpression(EChartView& view);
-    ~ChartExpression() override;
+    ~ChartExpression();
 
     bool SetExpression(const std::string& text, bool forced, bool linkOnly);
     bool ChangeExpr(const std::string& text, bool tellUnknown); // false: it is pending, or unknown, like the next one
@@ -27,7 +26,7 @@ public:
     std::string Shown() const;                               // that of the bars, as the user knows it
     std::string Symbol(bool mapped) const;                   // of the bars, "" without any; mapped: the name that the service knows
     const std::string& Applied() const { return m_strExpr; } // last, with the filter
-    int32_t StoredLastDay() const { return m_lastDay.Stored(); }
+    int32_t StoredLastDay() const { return m_quote.StoredLastDay(); }
     const DlgBASFilter& TickFilter() const { return m_tickFilter; }
     void ShowInToolbar() const;
     void UpdateCaption();
@@ -38,19 +37,15 @@ public:
     void OnPrices();    // they may have come
 
 private:
-    void RequestSnapshot(const std::string& symbol);
     void OnRefused(const std::string& text, bool tellUnknown);
-    void FollowDay();
-    void End(const std::string& text, LastDay lastDay);
+    void End(const std::string& text);
     void CheckAnswer();
     std::string NoPricesNotice() const;
     void ShowNotice();
 
     EChartView& m_view;
     DlgBASFilter m_tickFilter;
-    SnapshotSet* m_pSnapshotSet = nullptr; // keeps the symbol's quote subscribed
-    std::string m_strSnapshotSymbol;
-    LastDay m_lastDay; // of an option
+    ExpressionQuote m_quote{[this] { End(Kept()); }};
     std::string m_strExpr;
     bool m_allSessions = false;                             // of its bars of minutes, also while it shows others
     std::unique_ptr<MapSymbol_FindTagOrChain> m_pSymbolMap; // of one that has other names
@@ -58,5 +53,5 @@ private:
     bool m_bTellUnknown = false;
     std::string m_strNotice;   // as it is drawn
     std::string m_strWhyEmpty; // of a record set without prices
-    ChartTimer m_answerTimer, m_dayTimer;
+    ChartTimer m_answerTimer;
 };

@@ -2,7 +2,6 @@
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/MapSymbol.h"
-#include "client/include/SnapshotSet.h"
 #include "platform/core/include/Services.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
@@ -68,7 +67,7 @@ bool EBASView::ChangeExpr(const std::string& given, bool tellUnknown) {
     const std::string text = given.substr(0, kLongestExpression);
     std::unique_ptr<MapSymbol_FindTagOrChain> map;
     const std::string request = RequestFor(text, map);
-    RequestSnapshot(Upper(Trim(SymbolPart(text))));
+    m_quote.Open(Upper(Trim(SymbolPart(text))));
 
     Globals().SetRecordSetCreationFlag(true); // the data manager's own ticks, with their codes and exchanges
     TRecordSet* set = pArkwellClient->CreateTRecordSet(request.c_str());
@@ -108,12 +107,15 @@ void EBASView::ReturnToLiveEnd() {
     Refresh();
 }
 
-void EBASView::RequestSnapshot(const std::string& symbol) {
-    if (symbol == m_snapshotSymbol && m_snapshot) return;
-    if (m_snapshot) pArkwellClient->DeleteSnapshotSet(std::exchange(m_snapshot, nullptr));
-    m_snapshotSymbol = symbol;
-    if (!symbol.empty()) m_snapshot = pArkwellClient->CreateSnapshotSet(symbol.c_str());
-    if (m_snapshot) m_snapshot->Init();
+void EBASView::End(const std::string& text) {
+    m_quote.Close();
+    m_symbolMap.reset();
+    m_selection.Clear();
+    m_selectAnchor.reset();
+    ClearHighlight();
+    m_records.Release();
+    m_pending.Refuse(text, ExpressionQuote::EndNotice(text));
+    ShowRecords();
 }
 
 // A table that shows something stays with it when the new symbol is unknown. An empty one keeps the text, so that saving loses nothing.
@@ -123,7 +125,7 @@ void EBASView::OnRefused(const std::string& text, bool tellUnknown) {
     if (unknown && tellUnknown) Frame().TellLater(m_pending.Notice());
     if (unknown && m_records.Set()) {
         m_pending.Forget();
-        RequestSnapshot(Upper(Trim(SymbolPart(m_expression))));
+        m_quote.Open(Upper(Trim(SymbolPart(m_expression))));
     }
     if (m_notice != EmptyReason()) ShowRecords();
 }

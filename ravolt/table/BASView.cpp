@@ -49,7 +49,7 @@ EBASView::EBASView(ChildWindowKind kind)
     BindCommands();
 }
 
-EBASView::~EBASView() { RequestSnapshot(""); }
+EBASView::~EBASView() = default;
 
 void EBASView::BindMessages() {
     OnMessage(WM_EXTENDED_CURSOR_TIME, &EBASView::OnCursorTime);
@@ -271,6 +271,7 @@ void EBASView::OnLoadDefaultLook() { LoadDefaultLook() ? Frame().MarkWorkspaceDi
 void EBASView::SaveState(StreamData& stream) const {
     TableLayout layout = GetLayout();
     layout.expression = KeptExpression();
+    layout.lastDay = m_quote.StoredLastDay();
     layout.Write(stream, m_mode);
 }
 
@@ -279,7 +280,9 @@ bool EBASView::LoadState(StreamData& stream) {
     if (!layout.Read(stream, m_mode)) return false;
     SetLayout(layout);
     if (layout.expression.empty()) return true;
-    ChangeExpr(layout.expression.substr(layout.expression.starts_with('=') ? 1 : 0), false);
+    const std::string text = layout.expression.substr(layout.expression.starts_with('=') ? 1 : 0);
+    if (!LastDay(layout.lastDay).IsOver()) ChangeExpr(text, false);
+    if (!m_quote.KeepLastDay(layout.lastDay)) End(text);
     if (m_link.FollowsAny()) Frame().ShowExpressionInToolbar(layout.expression, {.tickWord = true});
     return true;
 }

@@ -4,13 +4,13 @@
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/grid/GridView.h"
 #include "ravolt/panes/HitTester.h"
+#include "ravolt/quotes/ExpressionQuote.h"
 #include "ravolt/statistics/RavoltStatistics.h"
 #include "ravolt/table/TableLayout.h"
 #include "ravolt/table/TableRecords.h"
 
 class CaptionBarControl;
 class MapSymbol_FindTagOrChain;
-class SnapshotSet;
 
 class EBASView : public GridView {
 public:
@@ -84,8 +84,8 @@ private:
 
     // BASExpression.cpp
     std::string RequestFor(const std::string& text, std::unique_ptr<MapSymbol_FindTagOrChain>& map) const;
-    void RequestSnapshot(const std::string& symbol);
     void OnRefused(const std::string& text, bool tellUnknown);
+    void End(const std::string& text); // an option is over
     void Refresh();
     void ReturnToLiveEnd();
     std::string AskedExpression() const; // the pending one, else that of the records, as the service writes it
@@ -134,8 +134,8 @@ private:
     std::unique_ptr<MapSymbol_FindTagOrChain> m_symbolMap;
     PendingExpression m_pending{[this] { ChangeExpr(std::string(m_pending.Text()), m_tellUnknown); }};
     bool m_tellUnknown = false, m_endsInPast = false;
-    SnapshotSet* m_snapshot = nullptr; // keeps a quote of the symbol coming
-    std::string m_snapshotSymbol, m_notice;
+    std::string m_notice;
+    ExpressionQuote m_quote{[this] { End(KeptExpression()); }};
     TableRecords m_records{m_mode, [this] { OnRecordsChanged(); }};
     bool m_repaintDue = false;
 

@@ -120,7 +120,7 @@ void TableLayout::Write(StreamData& stream, TableMode mode) const {
         options.goTo.Save(stream);
     }
     WriteColors(stream, colors);
-    for (const int32_t value : {tracking.sendsCursor, tracking.receivesCursor, tracking.pairLeg}) stream.PutLong(value);
+    for (const int32_t value : {tracking.sendsCursor, tracking.receivesCursor, tracking.pairLeg, lastDay}) stream.PutLong(value);
 }
 
 bool TableLayout::Read(StreamData& stream, TableMode mode) {
@@ -148,5 +148,6 @@ bool TableLayout::Read(StreamData& stream, TableMode mode) {
     tracking.receivesCursor = stream.GetLong() != 0;
     const int32_t leg = stream.GetLong();
     tracking.pairLeg = leg >= 0 && leg <= kLastPairLeg ? leg : 0;
+    lastDay = stream.GetLong();
     return isTable && !stream.IsCut();
 }

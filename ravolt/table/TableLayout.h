@@ -30,6 +30,7 @@ struct TableLayout {
     std::vector<GridColumn> columns;
     TableColors colors;
     TableTracking tracking;
+    int32_t lastDay = 0; // of an option; only in workspaces, see LastDay
 
     void Write(StreamData& stream, TableMode mode) const;
     // False for a cut or foreign record. Columns and size ranges that an older one lacks stay as they are.

@@ -13,15 +13,21 @@ void TableRecords::SetDeleter::operator()(TRecordSet* set) const { ArkwellClient
 TableRecords::TableRecords(TableMode mode, std::function<void()> onChange) : m_mode(mode), m_onChange(std::move(onChange)) { Read(); }
 
 void TableRecords::Adopt(TRecordSet* set, bool endsInPast) {
+    Release();
     m_set.reset(set);
-    m_heldTop = endsInPast ? std::optional(0) : std::nullopt;
-    m_shownTop = 0;
-    m_rows[0].exists = false;
+    if (endsInPast) m_heldTop = 0;
     m_fields.clear();
     for (const TableColumnKind& kind : ColumnKinds(m_mode)) m_fields.push_back(kind.field ? set->GetFieldIx(kind.field) : int16_t(-1));
     if (endsInPast) set->SetAutoUpdate(TRecordSet::Fixed);
     set->SetSink(this);
     set->Init(m_wholeRows, 0);
+}
+
+void TableRecords::Release() {
+    m_set.reset();
+    m_heldTop.reset();
+    m_shownTop = 0;
+    m_rows[0].exists = false;
 }
 
 // Moving the window is answered with a notice, which tells nothing that the reading behind it would miss.

@@ -23,6 +23,7 @@ public:
 
     // Takes the set over. One that ends at a time of the past begins there, and follows no new records.
     void Adopt(TRecordSet* set, bool endsInPast);
+    void Release();
     const TRecordSet* Set() const { return m_set.get(); }
     std::optional<RecordSpan> Loaded() const { return m_set ? LoadedRecords(*m_set) : std::nullopt; }
 

@@ -6,7 +6,8 @@ from desk import LOOK, NEW_YORK, Desk
 
 
 def say_so():
-    desk.sees("NYSE:XYZ XI has expired.", inside="(NYSE:XYZ XI,5)")  # the chart
+    for interval in (5, 0, 1):  # the chart, the tape and the tabular bars
+        desk.sees("NYSE:XYZ XI has expired.", inside=f"(NYSE:XYZ XI,{interval})")
     desk.until(lambda: len(desk.find("NYSE:XYZ XI -- Expired 12/18/2026")) == 2, "the end of single quote and depth in their titles")
     desk.sees("NYSE:XYZ XI has expired.", inside="NYSE:XYZ XI -- Expired*")  # the depth
     assert not desk.find("*XYZ DEC*Put"), "A window shows next year's option"
@@ -20,6 +21,11 @@ with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before i
     desk.sees("NYSE:XYZ XI -- XYZ DEC 45 Put")  # the depth follows
     desk.menu("File", "New", "SingleQuote")
     desk.until(lambda: len(desk.find("NYSE:XYZ XI -- *")) == 2, "the single quote")
+    desk.click("NYSE:XYZ XI,5 -- *")
+    desk.menu("File", "New", "Time and Sales")
+    desk.sees("NYSE:XYZ XI,T -- XYZ DEC 45 Put*")
+    desk.menu("File", "New", "Tabular Bar")
+    desk.sees("NYSE:XYZ XI,1 -- XYZ DEC 45 Put")
     desk.menu("Window", "Tile Vertically")
     while desk.status()[0] > 12 * 3600:
         time.sleep(LOOK)
