@@ -6,6 +6,7 @@
 #include "platform/ui/include/Wnd.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/StreamBlock.h"
+#include "ravolt/base/UnsavedValues.h"
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/drawing/ToolLine.h"
 #include "ravolt/panes/DataPane.h"
@@ -124,7 +125,7 @@ void LoadLineDefaults() {
 
 void SaveLineDefaults() {
     if (!ConfirmFileNotReadOnly(DefaultsPath())) return;
-    SaveStream(DefaultsPath(), "The tool preferences", [](StreamData& stream) {
+    SaveOrKeepStream(DefaultsPath(), "The tool preferences", [](StreamData& stream) {
         const StreamBlock all(stream);
         for (const ToolRow* row : ToolsWithPage()) row->tool().SaveDefaults(stream);
     });

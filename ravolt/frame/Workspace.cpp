@@ -13,7 +13,9 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/QView.h"
+#include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/SymbolText.h"
+#include "ravolt/base/UnsavedValues.h"
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -394,12 +396,9 @@ void Workspace::OnSetupHotkeys() {
     CDlgHotkeyWorkspaces dialog(m_strHotkeyWorkspaces, &m_frame);
     if (dialog.DoModal() != IDOK) return;
     m_strHotkeyWorkspaces = dialog.m_paths;
-    StreamData stream;
-    if (stream.Open(HotkeyFile(), true)) {
-        stream.OpenBlock();
-        for (const std::string& path : m_strHotkeyWorkspaces) stream.PutString(path);
-        stream.CloseBlock();
-    }
-    if (!stream.Commit()) AfxMessageBox(Format("The hotkeys could not be saved:\n%s", HotkeyFile()), MB_ICONEXCLAMATION);
+    SaveOrKeepStream(HotkeyFile(), "The hotkeys", [paths = dialog.m_paths](StreamData& stream) {
+        const StreamBlock all(stream);
+        for (const std::string& path : paths) stream.PutString(path);
+    });
     if (!dialog.m_goTo.empty()) OpenIfOther(dialog.m_goTo);
 }

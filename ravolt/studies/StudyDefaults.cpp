@@ -5,6 +5,7 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/StreamBlock.h"
+#include "ravolt/base/UnsavedValues.h"
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/studies/StudyCommands.h"
 #include "ravolt/studies/StudyDialog.h"
@@ -37,8 +38,8 @@ void WriteBlock(StreamData& stream, const StudyRow& row) {
     kind.settings.InDefaults().Write(stream, UserDefaults(kind).Record());
 }
 
-bool SaveFile(const char* file, const std::function<void(StreamData&)>& write) {
-    return ConfirmFileNotReadOnly(PathOf(file)) && SaveStream(PathOf(file), "The defaults of the studies", write);
+bool SaveFile(const char* file, bool tell, const std::function<void(StreamData&)>& write) {
+    return ConfirmFileNotReadOnly(PathOf(file)) && SaveOrKeepStream(PathOf(file), tell ? "The defaults of the studies" : "", write);
 }
 
 } // namespace
@@ -64,13 +65,12 @@ void LoadStudyDefaults() {
 }
 
 void SaveStudyDefaults() {
-    const bool saved = SaveFile(kSharedFile, [](StreamData& stream) {
+    const bool saved = SaveFile(kSharedFile, true, [](StreamData& stream) {
         const StreamBlock all(stream);
         for (const auto& [place, row] : RowsBy(&StudyRow::placeInDefaults)) WriteBlock(stream, *row);
     });
-    if (!saved) return; // the others would only repeat the message
-    for (const StudyRow& row : StudyRows())
-        if (row.defaultsFile) SaveFile(row.defaultsFile, [&](StreamData& stream) { WriteBlock(stream, row); });
+    for (const StudyRow& row : StudyRows()) // these would only repeat the message
+        if (row.defaultsFile) SaveFile(row.defaultsFile, saved, [&row](StreamData& stream) { WriteBlock(stream, row); });
 }
 
 void EditStudyDefaults() {

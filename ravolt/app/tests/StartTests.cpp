@@ -1,4 +1,5 @@
 // What the start relies on before there is a window: the command line, stored places, the profile, and addresses by their names.
+#include "ECommon/StreamData.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/SuiteFolder.h"
@@ -8,6 +9,7 @@
 #include "ravolt/base/NamedUrls.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/Program.h"
+#include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/UnsavedValues.h"
 #include "ravolt/frame/GlobalsHelper.h"
 #include "tests/support/TestHome.h"
@@ -71,6 +73,27 @@ TEST(Profile, WritesLaterWhatFoundNoRoom) {
     EXPECT_EQ(GetProfileIntById("Full", "Number", 7), 7);
     RetryUnsavedValues();
     EXPECT_EQ(GetProfileIntById("Full", "Number", 7), 3);
+}
+
+TEST(Profile, WritesFilesOfSettingsLaterToo) {
+    const std::string path = TestHome::Folder() + "full.dat";
+    ASSERT_TRUE(CreateFolders(path)); // in the way
+    int value = 2;
+    drive::OnNextMessageBox(IDOK);
+    EXPECT_FALSE(SaveOrKeepStream(path, "The setting", [&](StreamData& stream) {
+        const StreamBlock all(stream);
+        stream.PutInt(&value);
+    }));
+    value = 3;
+    RetryUnsavedValues();
+    ASSERT_EQ(RemoveFolder(path), kFileOk);
+    RetryUnsavedValues();
+    StreamData stream;
+    ASSERT_TRUE(stream.Open(path, false));
+    const StreamBlock all(stream);
+    int32_t written = 0;
+    stream.GetInt(&written);
+    EXPECT_EQ(written, 3);
 }
 
 TEST(AdUrls, AreReadBackUnlessTheirUpdateIsThere) {
