@@ -39,7 +39,7 @@ void WriteBlock(StreamData& stream, const StudyRow& row) {
 }
 
 bool SaveFile(const char* file, bool tell, const std::function<void(StreamData&)>& write) {
-    return ConfirmFileNotReadOnly(PathOf(file)) && SaveOrKeepStream(PathOf(file), tell ? "The defaults of the studies" : "", write);
+    return SaveOrKeepStream(PathOf(file), tell ? "The defaults of the studies" : "", write);
 }
 
 } // namespace
@@ -65,12 +65,14 @@ void LoadStudyDefaults() {
 }
 
 void SaveStudyDefaults() {
+    if (!ConfirmFileNotReadOnly(PathOf(kSharedFile))) return; // the others would only repeat the message, here and below
     const bool saved = SaveFile(kSharedFile, true, [](StreamData& stream) {
         const StreamBlock all(stream);
         for (const auto& [place, row] : RowsBy(&StudyRow::placeInDefaults)) WriteBlock(stream, *row);
     });
-    for (const StudyRow& row : StudyRows()) // these would only repeat the message
-        if (row.defaultsFile) SaveFile(row.defaultsFile, saved, [&row](StreamData& stream) { WriteBlock(stream, row); });
+    for (const StudyRow& row : StudyRows())
+        if (row.defaultsFile && (!saved || ConfirmFileNotReadOnly(PathOf(row.defaultsFile))))
+            SaveFile(row.defaultsFile, saved, [&row](StreamData& stream) { WriteBlock(stream, row); });
 }
 
 void EditStudyDefaults() {
