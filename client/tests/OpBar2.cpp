@@ -85,6 +85,16 @@ TEST_F(Bars, APageMayComeInPiecesWhileTradesGoOn) {
     for (int32_t record = -6; record <= 0; ++record) EXPECT_FALSE(Bar(record).empty()) << record;
 }
 
+TEST_F(Bars, OlderOnesOfAFileAreThereWithTheRequest) {
+    ScriptedBarSet& minutes = Open("XYZ,1", 2);
+    const auto bar = [](int hour, int minute) { return ScriptedBar(Utc(2016, 2, 3, hour, minute), 1, 1, 1, 1, 10); };
+    minutes.BackFill({bar(11, 0), bar(11, 1), bar(11, 2)});
+    minutes.fromFile = {bar(10, 57), bar(10, 58), bar(10, 59)};
+    set->Scroll(-3, true);
+    minutes.Complete();
+    for (int32_t record = -5; record <= 0; ++record) EXPECT_FALSE(Bar(record).empty()) << record;
+}
+
 TEST_F(Bars, YearsOfMinutesComeInPartsWhileSomebodyLooks) {
     constexpr int kYears = 30 * 252 * 390, kMostInOneTurn = 100000; // typing waits while they are stored
     session.parameters[Param::CacheBars] = 1;

@@ -34,7 +34,8 @@ public:
 
     std::vector<ScriptedBar> bars; // oldest first
     std::vector<IBarListener*> listeners;
-    std::vector<int> askedFor; // counts of RequestMoreBars
+    std::vector<int> askedFor;         // counts of RequestMoreBars
+    std::vector<ScriptedBar> fromFile; // which has them with the next such request, while its end is told later
     bool complete = false;
 
     void BackFill(std::vector<ScriptedBar> older, bool end = true) { // in front of those that are there
@@ -70,6 +71,8 @@ public:
     int RequestMoreBars(int count) override {
         if (!complete) return 0;
         askedFor.push_back(count);
+        bars.insert(bars.begin(), fromFile.begin(), fromFile.end());
+        fromFile.clear();
         complete = false;
         return 1;
     }

@@ -187,8 +187,9 @@ bool OpBar2::RequestOlder(IBarSet& set) {
         const MultiThreading::AutoLockWrite lock(&m_lock);
         m_fields.Reserve(std::max(m_wantedFirst, -kMostReserved));
     }
+    const int32_t first = set.GetFirstBarTime(); // a set of a file has the older ones at once
     if (set.RequestMoreBars(int(std::min(count, kMostBars)))) {
-        m_askedBefore = set.GetFirstBarTime();
+        m_askedBefore = first;
         return true;
     }
     // A set of a file refuses at its beginning, where others answer with nothing.
