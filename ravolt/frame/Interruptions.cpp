@@ -6,6 +6,7 @@
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
+#include "platform/ui/include/Notice.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/alerts/AlarmList.h"
@@ -53,5 +54,5 @@ void Interruptions::Tell() {
     for (size_t i = 0; i < std::min(m_texts.size(), kMostInOneBox); ++i) text += (i ? "\n\n" : "") + m_texts[i];
     if (m_texts.size() > kMostInOneBox) text += Format("\n\n... and %d more.", m_texts.size() - kMostInOneBox);
     m_texts.clear();
-    AfxMessageBox(text, MB_ICONEXCLAMATION);
+    ShowNotice(text);
 }

@@ -25,7 +25,8 @@ with Desk() as desk:
     desk.type("ZZTOP\nIBM\n")  # the message waits until the next one is typed
     desk.sees(kind="EChartView", inside="*:IBM,1 --*")
     desk.sees("ZZTOP*not found.")
-    desk.press("Return")
+    desk.type("MSFT\n")  # by somebody who hasn't looked up, so it stays
+    desk.click("OK")
     desk.sees_no("ZZTOP*not found.")
     desk.type("MSFT\n")
     desk.until(is_live, "both windows at MSFT again")

@@ -1,15 +1,18 @@
 #include "platform/ui/dialogs/MessageBoxes.h"
 
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Services.h"
 #include "platform/qt.h"
 #include "platform/ui/dialogs/ToolkitDialog.h"
+#include "platform/ui/include/Notice.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMessageBox>
 #include <QPushButton>
@@ -75,7 +78,21 @@ QString WithoutLongMiddle(const QString& text) {
     return text.size() <= kLongest ? text : text.left(kLongest - kEnd) + QStringLiteral(" ... ") + text.right(kEnd);
 }
 
-int Show(const std::string& text, UINT type, const std::string& caption) {
+// Keeps a box open under fingers that mean another window.
+class TypedOn : public QObject {
+    bool eventFilter(QObject*, QEvent* event) override {
+        constexpr uint64_t kPause = 1000; // ms
+        if (event->type() != QEvent::KeyPress) return false;
+        const QString text = static_cast<const QKeyEvent*>(event)->text();
+        const bool isLetter = !text.isEmpty() && text.front().isPrint() && !text.front().isSpace();
+        const bool isMeant = !isLetter && TickCount64() >= m_closedUntil;
+        if (!isMeant) m_closedUntil = TickCount64() + kPause;
+        return !isMeant;
+    }
+    uint64_t m_closedUntil = 0;
+};
+
+int ShowBox(const std::string& text, UINT type, const std::string& caption, TypedOn* typedOn) {
     const auto buttons = ButtonsOf(type);
     const size_t standard = std::min<size_t>(type >> 8 & 15, buttons.size() - 1);
     int answer = buttons[standard].answer;
@@ -97,7 +114,8 @@ int Show(const std::string& text, UINT type, const std::string& caption) {
     for (size_t i = 0; i < buttons.size(); ++i)
         if (buttons[i].answer == IDCANCEL) box.setEscapeButton(made[i]);
     KeepShortLinesWhole(box);
-    if (answered) { // unseen; it takes its size only when it is shown
+    if (typedOn) made[0]->installEventFilter(typedOn); // which has the keys
+    if (answered) {                                    // unseen; it takes its size only when it is shown
         box.setAttribute(Qt::WA_DontShowOnScreen);
         box.show();
     } else {
@@ -108,6 +126,8 @@ int Show(const std::string& text, UINT type, const std::string& caption) {
         if (box.clickedButton() == made[i]) return buttons[i].answer;
     return answer;
 }
+
+int Show(const std::string& text, UINT type, const std::string& caption) { return ShowBox(text, type, caption, nullptr); }
 
 std::vector<DisplayDetails> ListDisplays() {
     std::vector<DisplayDetails> list;
@@ -123,4 +143,9 @@ std::vector<DisplayDetails> ListDisplays() {
 
 void StartMessageBoxes() {
     SetScreenServices({Show, [](UINT) { QApplication::beep(); }, ListDisplays});
+}
+
+void ShowNotice(const std::string& text) {
+    TypedOn typedOn;
+    ShowBox(text, MB_ICONEXCLAMATION, "", &typedOn);
 }

@@ -1,0 +1,5 @@
+// A message that opens by itself, perhaps just as the user goes on typing. The Enter behind his letters doesn't close it unread.
+#pragma once
+#include <string>
+
+void ShowNotice(const std::string& text);
