@@ -291,39 +291,24 @@ int16_t IndicatorOperator::GetFieldIx(const char* name) const {
 
 // Texts
 
-std::string IndicatorOperator::InputExpression(bool flag, uint32_t* out) const {
-    constexpr size_t kRoom = 64 * 1024; // several times the longest request, as symbols get their exchanges
-    std::string text(kRoom, '\0');
-    return m_input && m_input->GetExpr(text.data(), int(kRoom), flag, out) ? text.c_str() : "";
-}
-
 std::string IndicatorOperator::WriteCall(const std::string& inner) const {
     return (m_indicator.spelling ? m_indicator.spelling : FindOperatorType(m_type)->keyword) + inner + m_arguments.Written() + ")";
 }
 
-// A text that had to be cut is an answer all the same.
-static bool Answer(const std::string& text, char* buffer, int size) {
-    CopyText(text, buffer, size);
-    return !text.empty();
-}
-
-bool IndicatorOperator::GetFieldTitle(int16_t field, char* buffer, int size) const {
-    if (size_t(field) >= m_indicator.outputs.size()) return false;
+std::string IndicatorOperator::GetFieldTitle(int16_t field) const {
+    if (size_t(field) >= m_indicator.outputs.size()) return "";
     const char* pattern = m_indicator.outputs[size_t(field)].title.choose(m_arguments);
-    CopyText(m_arguments.Fill(pattern ? pattern : "", m_innerText), buffer, size);
-    return true;
+    return pattern ? m_arguments.Fill(pattern, m_innerText) : "";
 }
 
-bool IndicatorOperator::GetTitle(char* buffer, int size) const {
-    return Answer(m_arguments.Fill(m_indicator.title.choose(m_arguments), InputExpression()), buffer, size);
+std::string IndicatorOperator::GetTitle() const { return m_arguments.Fill(m_indicator.title.choose(m_arguments), ExprOf(m_input.get())); }
+
+std::string IndicatorOperator::GetExpr(bool regionalPrefix) const {
+    const std::string inner = ExprOf(m_input.get(), regionalPrefix);
+    return inner.empty() ? "" : WriteCall(inner);
 }
 
-bool IndicatorOperator::GetExpr(char* buffer, int size, bool flag, uint32_t* out) const {
-    const std::string inner = InputExpression(flag, out);
-    return Answer(inner.empty() ? "" : WriteCall(inner), buffer, size);
-}
-
-bool IndicatorOperator::GetNewExpr(char* buffer, int size, const char* text) const {
-    const char* comma = text ? std::strrchr(text, ',') : nullptr;
-    return Answer(comma ? WriteCall(std::string(text, comma)) + comma : "", buffer, size);
+std::string IndicatorOperator::GetNewExpr(const std::string& expression) const {
+    const size_t comma = expression.rfind(',');
+    return comma == expression.npos ? "" : WriteCall(expression.substr(0, comma)) + expression.substr(comma);
 }

@@ -26,10 +26,10 @@ public:
     int16_t GetNFields() const override { return int16_t(m_indicator.outputs.size()); }
     int16_t GetFieldIx(const char* name) const override;
 
-    bool GetFieldTitle(int16_t field, char* buffer, int size) const override;
-    bool GetTitle(char* buffer, int size) const override;
-    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
-    bool GetNewExpr(char* buffer, int size, const char* text) const override; // the same call on "ABC,D"
+    std::string GetFieldTitle(int16_t field) const override;
+    std::string GetTitle() const override;
+    std::string GetExpr(bool regionalPrefix) const override;
+    std::string GetNewExpr(const std::string& expression) const override; // the same call on "ABC,D"
 
 protected:
     virtual void Compute(Pass& pass) { m_indicator.formula(pass); }
@@ -54,7 +54,6 @@ private:
     void ComputeFrom(Index from);
     void Report(Index from);
     Pass MakePass(Index from);
-    std::string InputExpression(bool flag = false, uint32_t* out = nullptr) const; // empty when it has none
     std::string WriteCall(const std::string& inner) const;
     Index Size() const { return std::ssize(m_inputColumns.front()); }
 

@@ -48,13 +48,9 @@ ComputedBars::Bar OpDateTimeFilter::Compute(int32_t record) const {
     return record >= m_start.record && record <= m_end.record ? m_inputs[0].Read(record) : Bar();
 }
 
-bool OpDateTimeFilter::GetTitle(char* buffer, int size) const {
-    const bool known = buffer && size > 0 && Scale() && Scale()->GetTitle(buffer, size);
-    CopyText(known ? Format("DT(%s,%s,%s)", buffer, m_start.text, m_end.text) : "", buffer, size);
-    return known;
+std::string OpDateTimeFilter::GetTitle() const {
+    const std::string inner = TitleOf(Scale());
+    return inner.empty() ? "" : Format("DT(%s,%s,%s)", inner, m_start.text, m_end.text);
 }
 
-bool OpDateTimeFilter::GetExpr(char* buffer, int size, bool, uint32_t*) const {
-    CopyText(Scale() ? m_request.GetSymbol() : "", buffer, size);
-    return Scale() != nullptr;
-}
+std::string OpDateTimeFilter::GetExpr(bool) const { return Scale() ? m_request.GetSymbol() : ""; }

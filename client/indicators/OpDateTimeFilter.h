@@ -12,8 +12,8 @@ public:
     bool Create() override;
     int OnSize(int mode, int32_t first, int32_t last) override;
     bool OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) override;
-    bool GetTitle(char* buffer, int size) const override;
-    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+    std::string GetTitle() const override;
+    std::string GetExpr(bool regionalPrefix) const override;
 
 private:
     struct Limit {

@@ -153,18 +153,6 @@ void OpOptVol::AddUp(Range range) {
     OnDataChanged(range.first, range.last, 0);
 }
 
-bool OpOptVol::GetFieldTitle(int16_t field, char* buffer, int size) const {
-    const bool known = field == Puts || field == Calls;
-    CopyText(!known ? "" : field == Puts ? "PutVol" : "CallVol", buffer, size);
-    return known;
-}
-
-bool OpOptVol::GetTitle(char* buffer, int size) const {
-    CopyText(Format("OptVol (%s,%s)", m_templateText, m_path), buffer, size);
-    return true;
-}
-
-bool OpOptVol::GetExpr(char* buffer, int size, bool, uint32_t*) const {
-    CopyText(Format("OptVol(%s,%s)", m_templateText, m_path), buffer, size);
-    return true;
-}
+std::string OpOptVol::GetFieldTitle(int16_t field) const { return field == Puts ? "PutVol" : field == Calls ? "CallVol" : ""; }
+std::string OpOptVol::GetTitle() const { return Format("OptVol (%s,%s)", m_templateText, m_path); }
+std::string OpOptVol::GetExpr(bool) const { return Format("OptVol(%s,%s)", m_templateText, m_path); }

@@ -24,9 +24,9 @@ public:
     void ReadColumn(int32_t first, int16_t field, std::span<double> out) const override { m_totals.ReadColumn(first, field, out); }
     int16_t GetNFields() const override { return m_totals.GetNFields(); }
     int16_t GetFieldIx(const char* name) const override { return m_totals.FindField(name); }
-    bool GetFieldTitle(int16_t field, char* buffer, int size) const override;
-    bool GetTitle(char* buffer, int size) const override;
-    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+    std::string GetFieldTitle(int16_t field) const override;
+    std::string GetTitle() const override;
+    std::string GetExpr(bool regionalPrefix) const override;
 
 private:
     enum Side : int16_t { Puts, Calls }; // also the fields

@@ -116,11 +116,7 @@ int32_t ComputedBars::GetIndex(ETime time, bool* approximate) { return Scale() ?
 
 bool ComputedBars::GetETime(int32_t record, int16_t which, uint32_t* out) { return Scale() && Scale()->GetETime(record, which, out); }
 
-bool ComputedBars::GetFieldTitle(int16_t field, char* buffer, int size) const {
-    const bool known = field >= 0 && field < FieldCount;
-    CopyText(known ? kNames[field] : "", buffer, size);
-    return known;
-}
+std::string ComputedBars::GetFieldTitle(int16_t field) const { return field >= 0 && field < FieldCount ? kNames[field] : ""; }
 
 bool ComputedBars::GetRecDWord(int32_t record, int16_t field, uint32_t* out) const {
     double value;

@@ -19,14 +19,14 @@ public:
     virtual bool IsFromEarlierDay(int16_t field) const = 0;
     virtual void SetWatching(SnapshotSet* set, bool watching) = 0; // whether it has watched fields
     virtual uint32_t RetDWord(int16_t field) = 0;
-    virtual bool FillBuff(int16_t field, char* buffer, int size) = 0;
+    virtual bool FillBuff(int16_t field, std::string& text) = 0;
     virtual bool GetSummary(ESummary* out) const = 0;
     enum SymbolStatus { Known = 0, LookingUp = 1, NotFound = 2 };
     virtual int GetSymbolStatus() const = 0;
     virtual void ForceRefresh() = 0;
     virtual void RequestChunkData() = 0;
-    virtual void FlushChanges() = 0; // tells the sets what changed since the last call
-    virtual int GetExchangeList(char* buffer, int size) = 0;
+    virtual void FlushChanges() = 0;           // tells the sets what changed since the last call
+    virtual std::string GetExchangeList() = 0; // a comma behind each
     virtual void SubscribeServerDefinedField(int16_t) {}
     virtual void UnsubscribeServerDefinedField(int16_t) {}
 };

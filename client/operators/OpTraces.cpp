@@ -97,14 +97,14 @@ int OpTraces::Compare(const Operator& other) const {
     return order < 0 ? -1 : order > 0;
 }
 
-bool OpTraces::GetTitle(char* buffer, int size) const {
+std::string OpTraces::GetTitle() const {
     std::string title;
-    if (!m_session.GetSymbolTitle(m_symbol, title)) return false;
+    if (!m_session.GetSymbolTitle(m_symbol, title)) return "";
     if (GetMinutesDelayed()) title += Format(" {Delay%d}", m_delayMinutes);
     title += ", Time/Sales";
     if (m_filters) title += " {Filtered}";
     if (!m_live) title += " {Historic}";
-    return CopyText(title, buffer, size);
+    return title;
 }
 
 // Requests

@@ -25,7 +25,7 @@ public:
     int Compare(const Operator& other) const override;
     uint8_t GetMinutesDelayed() const override { return m_delayed ? m_delayMinutes : uint8_t(0); }
     bool IsRequestPending() const override { return m_phase == Phase::Loading; }
-    bool GetTitle(char* buffer, int size) const override;
+    std::string GetTitle() const override;
 
     int OnSize(int mode, int32_t first, int32_t last) override; // only times are requests
     bool IsHistoric() const override { return !m_live; }

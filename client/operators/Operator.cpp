@@ -33,11 +33,6 @@ bool Operator::Parse(const OpRequest& request) {
 
 std::string Operator::GetShortText() const { return m_request.GetExpression(); }
 
-std::string Operator::GetLongText() const {
-    char title[256];
-    return GetTitle(title, sizeof title) ? title : "";
-}
-
 void Operator::OnUserAttached(int) { m_deleteTimer.Stop(); }
 
 void Operator::OnUserDetached(int left) {
@@ -47,23 +42,6 @@ void Operator::OnUserDetached(int left) {
 }
 
 int Operator::Compare(const Operator& other) const { return m_id < other.m_id ? -1 : m_id > other.m_id; }
-
-bool Operator::GetFieldTitle(int16_t, char* buffer, int size) const {
-    CopyText("", buffer, size);
-    return false;
-}
-bool Operator::GetTitle(char* buffer, int size) const {
-    CopyText("", buffer, size);
-    return false;
-}
-bool Operator::GetExpr(char* buffer, int size, bool, uint32_t*) const {
-    CopyText("", buffer, size);
-    return false;
-}
-bool Operator::GetIntervalString(char* buffer, int size, bool longForm) const {
-    return CopyText(m_request.GetIntervalString(longForm), buffer, size);
-}
-bool Operator::GetParameterString(char* buffer, int size, bool) const { return CopyText(m_request.GetParms(), buffer, size); }
 
 void Operator::StartKeepAlive(Param switchParameter, Param secondsParameter) {
     if (m_session.GetParam(switchParameter))

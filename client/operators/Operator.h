@@ -4,7 +4,6 @@
 #include "client/include/Ids.h"
 #include "client/include/Param.h"
 #include "client/operators/OpRequest.h"
-#include "platform/core/include/Text.h"
 
 class OperatorMgr;
 class SessionServices;
@@ -22,7 +21,7 @@ public:
     virtual void OnSecondFlag(uint8_t /*lostServices*/) {}
     virtual void ReleaseDataManager() {} // the program closes: nothing is subscribed any more
     virtual std::string GetShortText() const;
-    virtual std::string GetLongText() const;
+    virtual std::string GetLongText() const { return GetTitle(); }
     // Messages under their Arkwell number; for trades (5) the data are the ETrade.
     virtual bool OnMsgDataRcv(uint8_t /*type*/, const void* /*data*/, uint32_t /*length*/) { return false; }
     virtual bool OnSymbolNotif(const char* /*lookup*/, SymbolHandle, uint8_t /*delayed*/) { return false; } // handle 0: not found
@@ -38,12 +37,10 @@ public:
     virtual ShareKeys GetShareKeys() const { return {}; }
     virtual uint8_t GetMinutesDelayed() const { return 0; }
     virtual bool IsRequestPending() const { return false; }
-    virtual bool GetFieldTitle(int16_t field, char* buffer, int size) const;
-    virtual bool GetTitle(char* buffer, int size) const;
-    virtual bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const;
-    virtual bool GetIntervalString(char* buffer, int size, bool longForm) const;
-    virtual bool GetParameterString(char* buffer, int size, bool flag) const;
-    virtual bool GetNewExpr(char* /*buffer*/, int /*size*/, const char* /*text*/) const { return false; }
+    virtual std::string GetFieldTitle(int16_t /*field*/) const { return ""; } // these are empty where there is none
+    virtual std::string GetTitle() const { return ""; }
+    virtual std::string GetExpr(bool /*regionalPrefix*/) const { return ""; }
+    virtual std::string GetNewExpr(const std::string& /*expression*/) const { return ""; } // the same request on another symbol
     virtual void EnterRead() const {}
     virtual void LeaveRead() const {}
 

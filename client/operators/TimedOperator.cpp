@@ -84,15 +84,13 @@ void TimedOperator::ReadColumn(int32_t first, int16_t field, std::span<double> o
     }
 }
 
-bool TimedOperator::GetRecString(int32_t record, int16_t field, char* buffer, int size) const {
-    if (double count; GetPriceType(field) == kPriceCommas && GetRecDouble(record, field, &count)) { // it may need more than 31 bits
-        CopyText(PriceDoubleToText(count, kPriceCommas), buffer, size);
-        return true;
-    }
+std::optional<std::string> TimedOperator::GetRecString(int32_t record, int16_t field) const {
+    const uint8_t type = GetPriceType(field);
+    if (double count; type == kPriceCommas && GetRecDouble(record, field, &count)) // it may need more than 31 bits
+        return PriceDoubleToText(count, kPriceCommas);
     uint32_t value;
-    if (!GetRecDWord(record, field, &value)) return false;
-    CopyText(PriceToText(int32_t(value), GetPriceType(field)), buffer, size);
-    return true;
+    if (!GetRecDWord(record, field, &value)) return std::nullopt;
+    return PriceToText(int32_t(value), type);
 }
 
 namespace {
@@ -163,4 +161,9 @@ int32_t TimedOperator::GetMaxLongInField(int32_t first, int32_t last, int16_t fi
 }
 int32_t TimedOperator::GetMinLongInField(int32_t first, int32_t last, int16_t field) const {
     return SearchLong(*this, first, last, field, INT32_MAX, std::less<>());
+}
+
+std::string TitleOf(const TRecordSet* input) { return input && input->GetOperator() ? input->GetOperator()->GetTitle() : ""; }
+std::string ExprOf(const TRecordSet* input, bool regionalPrefix) {
+    return input && input->GetOperator() ? input->GetOperator()->GetExpr(regionalPrefix) : "";
 }

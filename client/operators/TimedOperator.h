@@ -5,6 +5,7 @@
 #include "client/refdata/MT/ReadWriteLock.h"
 
 #include <mutex>
+#include <optional>
 #include <vector>
 
 class TimedOperator : public Operator {
@@ -22,7 +23,8 @@ public:
     virtual bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const = 0;
     virtual bool GetRecDouble(int32_t record, int16_t field, double* out) const = 0;
     virtual void ReadColumn(int32_t first, int16_t field, std::span<double> out) const; // not-a-number where there is no value
-    virtual bool GetRecString(int32_t record, int16_t field, char* buffer, int size) const;
+    virtual std::optional<std::string> GetRecString(int32_t record, int16_t field) const;
+    virtual int GetLeastTitle() const { return 0; } // a host with less room than this gets none
     virtual uint8_t GetPriceType(int16_t field) const = 0;
     virtual int16_t GetNFields() const = 0;
     virtual int16_t GetFieldIx(const char* name) const = 0;
@@ -73,3 +75,7 @@ protected:
     bool m_resetting = false, m_resetTold = false;
     mutable MultiThreading::ReadWriteLock m_lock; // over the records; held for changing them, never while the sets are told
 };
+
+// Of an operator's input, which may have none any more
+std::string TitleOf(const TRecordSet* input);
+std::string ExprOf(const TRecordSet* input, bool regionalPrefix = false);

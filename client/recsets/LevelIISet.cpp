@@ -2,6 +2,7 @@
 
 #include "client/include/LevelIIIds.h"
 #include "client/operators/LevelTwoOperator.h"
+#include "client/recsets/HostTexts.h"
 
 using LevelII::kAsk, LevelII::kBid;
 
@@ -31,14 +32,14 @@ bool LevelIISet::GetAskRecDWord(int32_t row, int16_t field, uint32_t* out) const
     return m_operator && m_operator->GetRecDWord(kAsk, row, field, out);
 }
 bool LevelIISet::GetBidRecString(int32_t row, int16_t field, char* buffer, int size) const {
-    return m_operator && m_operator->GetRecString(kBid, row, field, buffer, size);
+    return GiveText(m_operator ? m_operator->GetRecString(kBid, row, field) : std::nullopt, buffer, size);
 }
 bool LevelIISet::GetAskRecString(int32_t row, int16_t field, char* buffer, int size) const {
-    return m_operator && m_operator->GetRecString(kAsk, row, field, buffer, size);
+    return GiveText(m_operator ? m_operator->GetRecString(kAsk, row, field) : std::nullopt, buffer, size);
 }
 
-bool LevelIISet::GetTitle(char* buffer, int size) const { return m_operator && m_operator->GetTitle(buffer, size); }
-bool LevelIISet::GetExpr(char* buffer, int size, bool flag, uint32_t* out) const {
-    return m_operator && m_operator->GetExpr(buffer, size, flag, out);
+bool LevelIISet::GetTitle(char* buffer, int size) const { return GiveName(m_operator ? m_operator->GetTitle() : "", buffer, size); }
+bool LevelIISet::GetExpr(char* buffer, int size, bool flag, uint32_t*) const {
+    return GiveName(m_operator ? m_operator->GetExpr(flag) : "", buffer, size);
 }
 bool LevelIISet::IsRequestPending() const { return m_operator && m_operator->IsRequestPending(); }

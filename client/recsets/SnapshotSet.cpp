@@ -4,6 +4,7 @@
 #include "ECommon/Globals.h"
 #include "client/include/QuoteAge.h"
 #include "client/operators/OpSnapshotBase.h"
+#include "client/recsets/HostTexts.h"
 
 #include <algorithm>
 
@@ -59,7 +60,10 @@ double SnapshotSet::RetDouble(int16_t id) const {
 }
 bool SnapshotSet::FillBuff(int16_t id, char* buffer, int size) const {
     if (id == Snap::NoticeCount) return CopyText(std::to_string(m_counter), buffer, size);
-    return m_operator && m_operator->FillBuff(id, buffer, size);
+    std::string text;
+    const bool known = m_operator && m_operator->FillBuff(id, text);
+    CopyText(known ? text : "", buffer, size);
+    return known;
 }
 uint8_t SnapshotSet::GetPriceType(int16_t id) const { return m_operator ? m_operator->GetPriceType(id) : uint8_t(kPriceDecimal4); }
 bool SnapshotSet::GetSummary(ESummary* out) const { return m_operator && m_operator->GetSummary(out); }
@@ -86,9 +90,9 @@ bool IsFromEarlierDay(const SnapshotSet& quote, int16_t field) {
 
 // The symbol
 
-bool SnapshotSet::GetTitle(char* buffer, int size) const { return m_operator && m_operator->GetTitle(buffer, size); }
-bool SnapshotSet::GetExpr(char* buffer, int size, bool flag, uint32_t* out) const {
-    return m_operator && m_operator->GetExpr(buffer, size, flag, out);
+bool SnapshotSet::GetTitle(char* buffer, int size) const { return GiveName(m_operator ? m_operator->GetTitle() : "", buffer, size); }
+bool SnapshotSet::GetExpr(char* buffer, int size, bool flag, uint32_t*) const {
+    return GiveName(m_operator ? m_operator->GetExpr(flag) : "", buffer, size);
 }
 uint32_t SnapshotSet::GetETime() const { return m_operator ? m_operator->GetEDate() * ETime::kDay : 0; }
 int SnapshotSet::GetSymbolStatus() const { return m_operator ? m_operator->GetSymbolStatus() : 1; }

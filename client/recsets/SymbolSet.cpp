@@ -1,6 +1,7 @@
 #include "client/include/SymbolSet.h"
 
 #include "client/operators/SymbolSetOperator.h"
+#include "client/recsets/HostTexts.h"
 
 SymbolSet::SymbolSet(SymbolSetOperator* source) : m_operator(source) {
     if (m_operator) m_operator->Attach(this);
@@ -25,8 +26,10 @@ uint32_t SymbolSet::GetNSymbols() const { return m_operator ? m_operator->GetNSy
 const char* SymbolSet::GetString(int32_t record, int16_t field) const {
     return m_operator ? m_operator->GetString(record, field) : nullptr;
 }
-bool SymbolSet::GetTitle(char* buffer, int size) const { return m_operator && m_operator->GetTitle(buffer, size); }
-bool SymbolSet::GetExpr(char* buffer, int size, bool flag, uint32_t* out) const {
-    return m_operator && m_operator->GetExpr(buffer, size, flag, out);
+bool SymbolSet::GetTitle(char* buffer, int size) const {
+    return GiveText(m_operator ? std::optional(m_operator->GetTitle()) : std::nullopt, buffer, size);
+}
+bool SymbolSet::GetExpr(char* buffer, int size, bool flag, uint32_t*) const {
+    return GiveText(m_operator ? std::optional(m_operator->GetExpr(flag)) : std::nullopt, buffer, size);
 }
 bool SymbolSet::IsRequestPending() const { return m_operator && m_operator->IsRequestPending(); }

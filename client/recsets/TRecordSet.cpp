@@ -1,6 +1,7 @@
 #include "client/include/TRecordSet.h"
 
 #include "client/operators/TimedOperator.h"
+#include "client/recsets/HostTexts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -112,7 +113,7 @@ void TRecordSet::ReadColumn(int32_t first, int16_t field, std::span<double> out)
         std::ranges::fill(out, std::nan(""));
 }
 bool TRecordSet::GetRecString(int32_t rec, int16_t field, char* buffer, int size) const {
-    return m_operator && field >= 0 && m_operator->GetRecString(OperatorRecord(rec), field, buffer, size);
+    return GiveText(m_operator && field >= 0 ? m_operator->GetRecString(OperatorRecord(rec), field) : std::nullopt, buffer, size);
 }
 bool TRecordSet::GetRecTrade(int32_t rec, ETrade* out) const { return m_operator && m_operator->GetRecTrade(OperatorRecord(rec), out); }
 bool TRecordSet::GetRecSummary(int32_t rec, BarSummary* out) const {
@@ -131,7 +132,7 @@ bool TRecordSet::GetETime(int32_t rec, int which, uint32_t* out) const {
 
 int16_t TRecordSet::GetFieldIx(const char* name) const { return m_operator && name ? m_operator->GetFieldIx(name) : int16_t(-1); }
 bool TRecordSet::GetFieldTitle(int16_t field, char* buffer, int size) const {
-    return m_operator && m_operator->GetFieldTitle(field, buffer, size);
+    return GiveName(m_operator ? m_operator->GetFieldTitle(field) : "", buffer, size);
 }
 uint8_t TRecordSet::GetPriceType(int16_t field) const { return m_operator ? m_operator->GetPriceType(field) : uint8_t(255); }
 uint32_t TRecordSet::GetIntervalDWord() const { return m_operator ? m_operator->GetIntervalDWord() : 0; }
@@ -160,17 +161,17 @@ void TRecordSet::LeaveRead() const {
 }
 MultiThreading::ReadWriteLock* TRecordSet::getLock() const { return m_operator ? &m_operator->GetLock() : nullptr; }
 
-bool TRecordSet::GetExpr(char* buffer, int size, bool flag, uint32_t* out) const {
-    return m_operator && m_operator->GetExpr(buffer, size, flag, out);
+bool TRecordSet::GetExpr(char* buffer, int size, bool flag, uint32_t*) const { return GiveName(ExprOf(this, flag), buffer, size); }
+bool TRecordSet::GetTitle(char* buffer, int size) const {
+    return GiveName(m_operator && size >= m_operator->GetLeastTitle() ? m_operator->GetTitle() : "", buffer, size);
 }
-bool TRecordSet::GetTitle(char* buffer, int size) const { return m_operator && m_operator->GetTitle(buffer, size); }
 bool TRecordSet::GetIntervalString(char* buffer, int size, bool longForm) const {
-    return m_operator && m_operator->GetIntervalString(buffer, size, longForm);
+    return m_operator && CopyText(m_operator->GetRequest().GetIntervalString(longForm), buffer, size);
 }
-bool TRecordSet::GetParameterString(char* buffer, int size, bool flag) const {
-    return m_operator && m_operator->GetParameterString(buffer, size, flag);
+bool TRecordSet::GetParameterString(char* buffer, int size, bool) const {
+    return m_operator && CopyText(m_operator->GetRequest().GetParms(), buffer, size);
 }
 bool TRecordSet::GetNewExpr(char* buffer, int size, const char* text) const {
-    return m_operator && m_operator->GetNewExpr(buffer, size, text);
+    return GiveName(m_operator && text ? m_operator->GetNewExpr(text) : "", buffer, size);
 }
 const char* TRecordSet::GetOperatorClassName() const { return m_operator ? m_operator->GetClassName() : ""; }

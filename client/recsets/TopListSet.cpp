@@ -1,6 +1,7 @@
 #include "client/include/TopListSet.h"
 
 #include "client/operators/TopListOperator.h"
+#include "client/recsets/HostTexts.h"
 
 TopListSet::TopListSet(TopListOperator* source) : m_operator(source) {
     if (m_operator) m_operator->Attach(this);
@@ -22,7 +23,9 @@ void TopListSet::LeaveRead() const {
 
 int TopListSet::GetNRecs() const { return m_operator ? m_operator->GetRowCount() : 0; }
 const char* TopListSet::GetString(int32_t row, int16_t column) const { return m_operator ? m_operator->GetString(row, column) : nullptr; }
-bool TopListSet::GetTitle(char* buffer, int size) const { return m_operator && m_operator->GetTitle(buffer, size); }
+bool TopListSet::GetTitle(char* buffer, int size) const {
+    return GiveText(m_operator ? std::optional(m_operator->GetTitle()) : std::nullopt, buffer, size);
+}
 bool TopListSet::IsRequestPending() const { return m_operator && m_operator->IsRequestPending(); }
 int TopListSet::hotlistIndex(const char* title) const { return m_operator && title ? m_operator->hotlistIndex(title) : kNoList; }
 std::pair<int32_t, int32_t> TopListSet::dataAndHotlistIndex(int row) const {

@@ -7,6 +7,7 @@
 #include "client/refdata/RefData.h"
 #include "client/session/KwoMain.h"
 #include "client/web/WebData.h"
+#include "platform/core/include/Text.h"
 
 #include <algorithm>
 

@@ -104,8 +104,8 @@ public:
         const auto it = std::find(fields.begin(), fields.end(), name);
         return it == fields.end() ? int16_t(-1) : int16_t(it - fields.begin());
     }
-    bool GetExpr(char* buffer, int size, bool, uint32_t*) const override { return CopyText("NYSE:XYZ", buffer, size); }
-    bool GetTitle(char* buffer, int size) const override { return CopyText("XYZ Corporation", buffer, size); }
+    std::string GetExpr(bool) const override { return "NYSE:XYZ"; }
+    std::string GetTitle() const override { return "XYZ Corporation"; }
 
 private:
     static constexpr int32_t kTickDistance = 3;

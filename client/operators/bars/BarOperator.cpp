@@ -134,25 +134,19 @@ int BarOperator::Compare(const Operator& other) const {
 
 uint8_t BarOperator::GetMinutesDelayed() const { return m_delayed ? m_session.GetDelayMinutes(m_symbol) : uint8_t(0); }
 
-bool BarOperator::GetFieldTitle(int16_t field, char* buffer, int size) const {
-    const bool known = field >= 0 && field < kBarFieldCount;
-    CopyText(known ? kFields[field].name : "", buffer, size);
-    return known;
-}
+std::string BarOperator::GetFieldTitle(int16_t field) const { return field >= 0 && field < kBarFieldCount ? kFields[field].name : ""; }
 
-bool BarOperator::GetTitle(char* buffer, int size) const {
+std::string BarOperator::GetTitle() const {
     std::string title;
-    const bool known = m_session.GetSymbolTitle(m_symbol, title);
-    if (const uint8_t minutes = GetMinutesDelayed(); known && minutes) title += Format(" {D%d}", minutes);
-    CopyText(title, buffer, size);
-    return known;
+    if (!m_session.GetSymbolTitle(m_symbol, title)) return "";
+    const uint8_t minutes = GetMinutesDelayed();
+    return minutes ? title + Format(" {D%d}", minutes) : title;
 }
 
-bool BarOperator::GetExpr(char* buffer, int size, bool, uint32_t*) const {
+std::string BarOperator::GetExpr(bool) const {
     std::string text;
-    const bool known = m_session.GetSymbolText(m_symbol, text);
-    CopyText(text, buffer, size);
-    return known;
+    m_session.GetSymbolText(m_symbol, text);
+    return text;
 }
 
 // Reading

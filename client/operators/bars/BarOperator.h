@@ -47,9 +47,9 @@ public:
     int Compare(const Operator& other) const override;
     ShareKeys GetShareKeys() const override { return {std::to_string(m_symbol)}; }
     uint8_t GetMinutesDelayed() const override;
-    bool GetFieldTitle(int16_t field, char* buffer, int size) const override;
-    bool GetTitle(char* buffer, int size) const override;
-    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+    std::string GetFieldTitle(int16_t field) const override;
+    std::string GetTitle() const override;
+    std::string GetExpr(bool regionalPrefix) const override;
     bool IsHistoric() const override { return m_historic; }
     int32_t GetIndex(ETime time, bool* approximate) override { return m_index.GetIndex(time, approximate); }
     bool GetETime(int32_t record, int16_t which, uint32_t* out) override { return m_index.GetETime(record, which, out); }

@@ -38,8 +38,4 @@ int16_t OpConstant::GetFieldIx(const char* name) const {
     return -1;
 }
 
-bool OpConstant::GetFieldTitle(int16_t field, char* buffer, int size) const {
-    const bool known = field >= 0 && field < GetNFields();
-    CopyText(known ? kNames[field] : "", buffer, size);
-    return known;
-}
+std::string OpConstant::GetFieldTitle(int16_t field) const { return field >= 0 && field < GetNFields() ? kNames[field] : ""; }

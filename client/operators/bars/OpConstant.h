@@ -11,9 +11,9 @@ public:
     int OnSize(int mode, int32_t first, int32_t last) override;
     int32_t GetIndex(ETime, bool*) override { return 0; }
     bool GetETime(int32_t, int16_t, uint32_t*) override { return false; }
-    bool GetFieldTitle(int16_t field, char* buffer, int size) const override;
-    bool GetTitle(char* buffer, int size) const override { return CopyText(m_request.GetExpression(), buffer, size); }
-    bool GetExpr(char* buffer, int size, bool, uint32_t*) const override { return GetTitle(buffer, size); }
+    std::string GetFieldTitle(int16_t field) const override;
+    std::string GetTitle() const override { return m_request.GetExpression(); }
+    std::string GetExpr(bool) const override { return m_request.GetExpression(); }
     bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const override;
     bool GetRecDouble(int32_t, int16_t, double* out) const override { return *out = m_value, true; }
     uint8_t GetPriceType(int16_t field) const override;

@@ -7,8 +7,8 @@ public:
     OpGroup(uint16_t type, SessionServices& session) : ComputedBars(type, session, 0) {}
     const char* GetClassName() const override { return "OpGroup"; }
     bool Parse(const OpRequest& request) override; // not for ticks
-    bool GetTitle(char* buffer, int size) const override;
-    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+    std::string GetTitle() const override;
+    std::string GetExpr(bool regionalPrefix) const override;
 
 private:
     void DecidePriceType() override;

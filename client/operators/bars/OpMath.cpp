@@ -2,16 +2,18 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
-#include "client/operators/TimedOperator.h"
 #include "platform/core/include/Text.h"
 
+#include <algorithm>
 #include <cmath>
-#include <cstring>
 
-static constexpr struct {
+namespace {
+struct Sign {
     OperatorType type;
     char sign;
-} kSigns[] = {{OP_MUL, '*'}, {OP_DIV, '/'}, {OP_ADD, '+'}, {OP_SUB, '-'}, {OP_LT, '<'}, {OP_GT, '>'}, {OP_VBAR, '|'}};
+};
+} // namespace
+static constexpr Sign kSigns[] = {{OP_MUL, '*'}, {OP_DIV, '/'}, {OP_ADD, '+'}, {OP_SUB, '-'}, {OP_LT, '<'}, {OP_GT, '>'}, {OP_VBAR, '|'}};
 
 static const OperatorMakerFor<OpMath> s_makers[] = {
     OperatorMakerFor<OpMath>(OP_MUL), OperatorMakerFor<OpMath>(OP_DIV), OperatorMakerFor<OpMath>(OP_ADD), OperatorMakerFor<OpMath>(OP_SUB),
@@ -125,25 +127,21 @@ ComputedBars::Bar OpMath::Merge(const Bar& a, const Bar& b) const {
     return bar;
 }
 
-// Both inputs' texts with the sign between them, as the parser reads it.
-template <class F> bool OpMath::Join(char* buffer, int size, int least, F get) const {
-    if (!buffer || size <= 0) return false;
-    const TRecordSet *left = m_inputs[0].set.get(), *right = m_inputs[1].set.get();
-    if (left && right && get(*left, buffer, size)) {
-        int length = int(std::strlen(buffer));
-        for (const auto& row : kSigns)
-            if (row.type == m_type && size - length > least)
-                length +=
-                    FormatTo(buffer + length, size_t(size - length), Globals().m_bAkExpr_RequireSpaAfterOps ? " %c " : " %c", row.sign);
-        if (size - length > least && get(*right, buffer + length, size - length)) return true;
-    }
-    *buffer = 0;
-    return false;
+std::string OpMath::SignText() const { // as the parser reads it
+    const auto* const row = std::ranges::find(kSigns, m_type, &Sign::type);
+    return Format(Globals().m_bAkExpr_RequireSpaAfterOps ? " %c " : " %c", row->sign);
 }
 
-bool OpMath::GetTitle(char* buffer, int size) const {
-    return Join(buffer, size, 2, [](const TRecordSet& set, char* text, int length) { return set.GetTitle(text, length); });
+std::string OpMath::Join(const std::string& left, const std::string& right) const {
+    return left.empty() || right.empty() ? "" : left + SignText() + right;
 }
-bool OpMath::GetExpr(char* buffer, int size, bool flag, uint32_t* out) const {
-    return Join(buffer, size, 0, [&](const TRecordSet& set, char* text, int length) { return set.GetExpr(text, length, flag, out); });
+
+std::string OpMath::GetTitle() const { return Join(TitleOf(m_inputs[0].set.get()), TitleOf(m_inputs[1].set.get())); }
+std::string OpMath::GetExpr(bool regionalPrefix) const {
+    return Join(ExprOf(m_inputs[0].set.get(), regionalPrefix), ExprOf(m_inputs[1].set.get(), regionalPrefix));
+}
+
+int OpMath::GetLeastTitle() const {
+    constexpr int kOfTheSecond = 3;
+    return int(TitleOf(m_inputs[0].set.get()).size() + SignText().size()) + kOfTheSecond;
 }

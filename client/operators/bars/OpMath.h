@@ -7,8 +7,9 @@ public:
     OpMath(uint16_t type, SessionServices& session);
     const char* GetClassName() const override { return "OpMath"; }
     bool Parse(const OpRequest& request) override; // not for ticks
-    bool GetTitle(char* buffer, int size) const override;
-    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+    std::string GetTitle() const override;
+    int GetLeastTitle() const override; // what is cut earlier reads like one of the two
+    std::string GetExpr(bool regionalPrefix) const override;
 
 private:
     void AskInputs(int32_t first, int32_t last) override;
@@ -17,5 +18,6 @@ private:
     Bar Compute(int32_t record) const override;
     Bar Merge(const Bar& a, const Bar& b) const;
     int32_t Translate(size_t from, int32_t record, bool* outside = nullptr) const; // to the number in the other input
-    template <class F> bool Join(char* buffer, int size, int least, F get) const;
+    std::string Join(const std::string& left, const std::string& right) const;
+    std::string SignText() const;
 };

@@ -34,8 +34,6 @@ int OpTimeBins::Compare(const Operator& other) const {
     return order < 0 ? -1 : order > 0;
 }
 
-bool OpTimeBins::GetTitle(char* buffer, int size) const { return CopyText("OpTimeBins", buffer, size); }
-
 int OpTimeBins::OnSize(int mode, int32_t first, int32_t last) {
     if (mode == Calculate) OnDataChanged(first, last, 1);
     return Waiting;

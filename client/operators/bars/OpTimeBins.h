@@ -12,7 +12,7 @@ public:
     bool Create() override;
     void OnTimer(uint32_t clock) override;
     int Compare(const Operator& other) const override;
-    bool GetTitle(char* buffer, int size) const override;
+    std::string GetTitle() const override { return GetClassName(); }
 
     int OnSize(int mode, int32_t first, int32_t last) override;
     int32_t GetIndex(ETime time, bool* approximate) override;

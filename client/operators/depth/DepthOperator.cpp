@@ -27,16 +27,9 @@ std::string DepthOperator::SymbolTitle() const {
     return m_request.GetSymbol() + std::string(m_notFound ? " (Not Found!)" : " (Looking up..)");
 }
 
-bool DepthOperator::GetTitle(char* buffer, int size) const {
-    CopyText(SymbolTitle(), buffer, size);
-    return true;
-}
-
-bool DepthOperator::GetExpr(char* buffer, int size, bool flag, uint32_t*) const {
+std::string DepthOperator::GetExpr(bool regionalPrefix) const {
     std::string text;
-    if (!m_symbol || !m_session.GetSymbolExpr(m_symbol, text, flag)) text = m_request.GetSymbol();
-    CopyText(text, buffer, size);
-    return true;
+    return m_symbol && m_session.GetSymbolExpr(m_symbol, text, regionalPrefix) ? text : m_request.GetSymbol();
 }
 
 std::string DepthOperator::TimeText(ETime time, int second) const {

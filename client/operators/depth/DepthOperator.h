@@ -10,8 +10,8 @@ public:
     bool Parse(const OpRequest& request) override;
     void OnSecondFlag(uint8_t lostServices) override { SharedOnSecondFlag(*this, m_deleteTimer, lostServices); }
     int Compare(const Operator& other) const override;
-    bool GetTitle(char* buffer, int size) const override;
-    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+    std::string GetTitle() const override { return SymbolTitle(); }
+    std::string GetExpr(bool regionalPrefix) const override;
 
 protected:
     void ReplayBook(); // for a set that joins when the rows are there

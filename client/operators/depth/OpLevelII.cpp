@@ -184,18 +184,15 @@ std::string OpLevelII::NameText(uint32_t id) const {
     return name.empty() ? "?" : name;
 }
 
-bool OpLevelII::GetRecString(int side, int32_t row, int16_t field, char* buffer, int size) const {
+std::optional<std::string> OpLevelII::GetRecString(int side, int32_t row, int16_t field) const {
     const ETrade* record = FindRow(side, row);
-    if (!record) return false;
-    std::string text;
+    if (!record) return std::nullopt;
     switch (field) {
-    case kTime: text = TimeText(record->GetETime(), record->ySeconds); break;
-    case kPrice: text = PriceToText(record->lPrice, record->yPriceType); break;
-    case kSize: text = PriceToText(int32_t(record->dwSize), kPriceCommas); break;
-    case kId: text = NameText(record->dwCoExg); break;
-    case kIndicator: text = std::string(1, char(record->GetIndc())); break;
-    default: return false;
+    case kTime: return TimeText(record->GetETime(), record->ySeconds);
+    case kPrice: return PriceToText(record->lPrice, record->yPriceType);
+    case kSize: return PriceToText(int32_t(record->dwSize), kPriceCommas);
+    case kId: return NameText(record->dwCoExg);
+    case kIndicator: return std::string(1, char(record->GetIndc()));
+    default: return std::nullopt;
     }
-    CopyText(text, buffer, size);
-    return true;
 }

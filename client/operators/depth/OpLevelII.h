@@ -20,7 +20,7 @@ public:
     bool Start() override;
     int GetCount(int side) const override { return int(Rows(side).size()); }
     bool GetRecDWord(int side, int32_t row, int16_t field, uint32_t* out) const override;
-    bool GetRecString(int side, int32_t row, int16_t field, char* buffer, int size) const override;
+    std::optional<std::string> GetRecString(int side, int32_t row, int16_t field) const override;
 
 private:
     struct Change {

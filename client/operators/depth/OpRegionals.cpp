@@ -188,23 +188,17 @@ bool OpRegionals::GetRecDWord(int side, int32_t row, int16_t field, uint32_t* ou
     return true;
 }
 
-bool OpRegionals::GetRecString(int side, int32_t row, int16_t field, char* buffer, int size) const {
+std::optional<std::string> OpRegionals::GetRecString(int side, int32_t row, int16_t field) const {
     const Half* half = FindHalf(side, row);
-    if (!half) return false;
-    std::string text;
+    if (!half) return std::nullopt;
     switch (field) {
-    case kTime: text = TimeText(UtcToMarket(half->utc), half->utc % kSecondsPerMinute); break;
-    case kPrice: text = PriceToText(half->price, half->priceType); break;
-    case kSize: text = PriceToText(half->size, kPriceCommas); break;
-    case kId: text = m_exchanges[half->exchange]; break;
-    case kIndicator: break;
-    default: return false;
+    case kTime: return TimeText(UtcToMarket(half->utc), half->utc % kSecondsPerMinute);
+    case kPrice: return PriceToText(half->price, half->priceType);
+    case kSize: return PriceToText(half->size, kPriceCommas);
+    case kId: return m_exchanges[half->exchange];
+    case kIndicator: return "";
+    default: return std::nullopt;
     }
-    CopyText(text, buffer, size);
-    return true;
 }
 
-bool OpRegionals::GetTitle(char* buffer, int size) const {
-    CopyText(m_symbol ? SymbolTitle() + " - Regionals" : SymbolTitle(), buffer, size);
-    return true;
-}
+std::string OpRegionals::GetTitle() const { return SymbolTitle() + (m_symbol ? " - Regionals" : ""); }

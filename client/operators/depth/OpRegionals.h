@@ -19,12 +19,12 @@ public:
     bool OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) override;
     void OnTimer(uint32_t clock) override;
     bool IsRequestPending() const override;
-    bool GetTitle(char* buffer, int size) const override;
+    std::string GetTitle() const override;
 
     bool Start() override;
     int GetCount(int side) const override { return int(m_listed[side != 0].size()); }
     bool GetRecDWord(int side, int32_t row, int16_t field, uint32_t* out) const override;
-    bool GetRecString(int side, int32_t row, int16_t field, char* buffer, int size) const override;
+    std::optional<std::string> GetRecString(int side, int32_t row, int16_t field) const override;
 
 private:
     struct Half {

@@ -24,7 +24,7 @@ public:
     void Dump(std::string& text) const override;
     bool Parse(const OpRequest& request) override;
     int Compare(const Operator& other) const override;
-    bool GetTitle(char* buffer, int size) const override { return CopyText(GetClassName(), buffer, size); }
+    std::string GetTitle() const override { return GetClassName(); }
     bool OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) override;
 
     void AttachHeadlineSet(HeadlineSet* set) { m_sets.Add(set); }

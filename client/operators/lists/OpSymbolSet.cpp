@@ -110,14 +110,7 @@ int OpSymbolSet::Compare(const Operator& other) const {
     return std::strcmp(m_request.GetSymbol(), other.GetRequest().GetSymbol());
 }
 
-bool OpSymbolSet::GetTitle(char* buffer, int size) const {
-    CopyText(std::string(m_request.GetSymbol()) + (m_complete ? "" : " (Looking up..)"), buffer, size);
-    return true;
-}
-bool OpSymbolSet::GetExpr(char* buffer, int size, bool, uint32_t*) const {
-    CopyText(m_request.GetSymbol(), buffer, size);
-    return true;
-}
+std::string OpSymbolSet::GetTitle() const { return std::string(m_request.GetSymbol()) + (m_complete ? "" : " (Looking up..)"); }
 
 // Sets
 

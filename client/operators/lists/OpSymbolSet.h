@@ -23,8 +23,8 @@ public:
     void OnTimer(uint32_t clock) override { ExpireOnTimer(*this, m_deleteTimer, clock); }
     int Compare(const Operator& other) const override;
     bool IsRequestPending() const override { return m_pending; }
-    bool GetTitle(char* buffer, int size) const override;
-    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+    std::string GetTitle() const override;
+    std::string GetExpr(bool) const override { return m_request.GetSymbol(); }
 
     bool Attach(SymbolSet* set) override;
     void Detach(SymbolSet* set) override;

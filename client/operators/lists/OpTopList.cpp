@@ -147,7 +147,7 @@ void OpTopList::OnSecondFlag(uint8_t lostServices) {
 
 int OpTopList::Compare(const Operator& other) const { return std::strcmp(m_request.GetSymbol(), other.GetRequest().GetSymbol()); }
 
-bool OpTopList::GetTitle(char* buffer, int size) const {
+std::string OpTopList::GetTitle() const {
     std::string title = m_request.GetSymbol();
     if (IsRequestPending()) {
         title += " (Requesting...)";
@@ -157,8 +157,7 @@ bool OpTopList::GetTitle(char* buffer, int size) const {
         ToDisplayTime(UtcToMarket(*m_listTime, &oddSecond)).GetHMS(hours, minutes, seconds);
         title += Format(" at %02d:%02d:%02d", hours, minutes, seconds + oddSecond);
     }
-    CopyText(title, buffer, size);
-    return true;
+    return title;
 }
 
 // Sets

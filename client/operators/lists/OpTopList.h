@@ -21,7 +21,7 @@ public:
     void OnSecondFlag(uint8_t lostServices) override;
     int Compare(const Operator& other) const override;
     bool IsRequestPending() const override { return m_refreshTimer.IsActive(); }
-    bool GetTitle(char* buffer, int size) const override;
+    std::string GetTitle() const override;
 
     bool Attach(TopListSet* set) override;
     void Detach(TopListSet* set) override;

@@ -158,14 +158,12 @@ static std::string OptionTitle(const IQuote& quote) {
     return Format("%s %s%02d %g %s", symbol->root, UpperMonthName(month), year % 100, strike, side == kPut ? "Put" : "Call");
 }
 
-bool OpFastSnapshot::GetTitle(char* buffer, int size) const {
+std::string OpFastSnapshot::GetTitle() const {
     const IQuote* quote = Source();
-    if (!m_complete || !quote) return SnapshotCore::GetTitle(buffer, size);
+    if (!m_complete || !quote) return SnapshotCore::GetTitle();
     std::string title = quote->GetBool(IQuote::FIELD_IS_OPTION) ? OptionTitle(*quote) : "";
     if (title.empty()) title = GetQuoteText(*quote, IQuote::FIELD_DESCRIPTION);
-    if (title.empty()) return SnapshotCore::GetTitle(buffer, size);
-    CopyText(WithDelay(title), buffer, size);
-    return true;
+    return title.empty() ? SnapshotCore::GetTitle() : WithDelay(title);
 }
 
 // "ES #F" goes on to the next contract, and never ends.
@@ -260,9 +258,9 @@ bool OpFastSnapshot::GetDouble(int16_t field, double* out) {
     return number.has_value();
 }
 
-bool OpFastSnapshot::FillBuff(int16_t field, char* buffer, int size) {
-    if (field < Snap::FirstServerDefined) return SnapshotCore::FillBuff(field, buffer, size);
-    const auto text = m_serverDefined ? m_serverDefined->Text(field) : std::nullopt;
-    CopyText(text.value_or(""), buffer, size);
-    return text.has_value();
+bool OpFastSnapshot::FillBuff(int16_t field, std::string& text) {
+    if (field < Snap::FirstServerDefined) return SnapshotCore::FillBuff(field, text);
+    const auto found = m_serverDefined ? m_serverDefined->Text(field) : std::nullopt;
+    text = found.value_or("");
+    return found.has_value();
 }

@@ -18,13 +18,13 @@ public:
     int Compare(const Operator& other) const override;
     uint8_t GetMinutesDelayed() const override;
     bool IsRequestPending() const override { return GetSymbolStatus() == LookingUp; }
-    bool GetTitle(char* buffer, int size) const override;
+    std::string GetTitle() const override;
 
     bool Init() override;
     bool GetDWord(int16_t field, uint32_t* out) override;
     bool GetDouble(int16_t field, double* out) override;
     std::optional<double> GetExactValue(int16_t field) override;
-    bool FillBuff(int16_t field, char* buffer, int size) override;
+    bool FillBuff(int16_t field, std::string& text) override;
     uint8_t GetPriceType(int16_t field) const override;
     void SubscribeServerDefinedField(int16_t field) override;
     void UnsubscribeServerDefinedField(int16_t field) override;

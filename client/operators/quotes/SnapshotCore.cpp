@@ -65,42 +65,29 @@ std::string SnapshotCore::WithDelay(std::string title) const {
     return minutes ? title + Format(" {D%d}", minutes) : title;
 }
 
-bool SnapshotCore::GetTitle(char* buffer, int size) const {
+std::string SnapshotCore::GetTitle() const {
     std::string title;
-    if (m_symbol && m_session.GetSymbolTitle(m_symbol, title))
-        title = WithDelay(title);
-    else
-        title = GetName() + std::string(m_notFound ? " (Not Found!)" : " (Looking up..)");
-    CopyText(title, buffer, size);
-    return true;
+    if (m_symbol && m_session.GetSymbolTitle(m_symbol, title)) return WithDelay(title);
+    return GetName() + std::string(m_notFound ? " (Not Found!)" : " (Looking up..)");
 }
 
-bool SnapshotCore::GetExpr(char* buffer, int size, bool flag, uint32_t*) const {
+std::string SnapshotCore::GetExpr(bool regionalPrefix) const {
     std::string text;
-    if (!m_symbol || !m_session.GetSymbolExpr(m_symbol, text, flag)) text = m_request.GetSymbol();
-    CopyText(text, buffer, size);
-    return true;
+    return m_symbol && m_session.GetSymbolExpr(m_symbol, text, regionalPrefix) ? text : m_request.GetSymbol();
 }
 
-int SnapshotCore::GetExchangeList(char* buffer, int size) {
+std::string SnapshotCore::GetExchangeList() {
     uint8_t delayed;
     const SymbolHandle symbol = m_session.GetEASymbol(m_request.GetSymbol(), &delayed, nullptr);
     std::string text;
-    const std::vector<uint16_t> codes = m_session.GetExchangeList(symbol);
-    for (const uint16_t code : codes) text += m_session.GetExchangeText(code, symbol) + ",";
-    CopyText(text, buffer, size);
-    return int(codes.size());
+    for (const uint16_t code : m_session.GetExchangeList(symbol)) text += m_session.GetExchangeText(code, symbol) + ",";
+    return text;
 }
 
 void SnapshotCore::Dump(std::string& text) const {
     Operator::Dump(text);
     text += "\n";
-    int position = 0;
-    for (const SnapshotSet* set : m_sets.All()) {
-        char expression[256] = {};
-        set->GetExpr(expression, sizeof expression, false, nullptr);
-        text += Format("     %2d '%s' '%s'\n", position++, "", expression);
-    }
+    for (size_t i = 0; i < m_sets.All().size(); ++i) text += Format("     %2d '%s' '%s'\n", i, "", GetExpr(false));
 }
 
 // Sets
@@ -364,18 +351,10 @@ static std::string CharacterText(uint32_t value) { // four characters, zeros bet
     return text;
 }
 
-bool SnapshotCore::FillBuff(int16_t field, char* buffer, int size) {
-    std::string text;
-    const bool known = GetText(field, text);
-    CopyText(text, buffer, size);
-    return known;
-}
-
-bool SnapshotCore::GetText(int16_t field, std::string& text) {
-    char symbol[256];
+bool SnapshotCore::FillBuff(int16_t field, std::string& text) {
     switch (field) {
-    case Snap::Title: GetTitle(symbol, sizeof symbol); return text = symbol, true;
-    case Snap::Symbol: GetExpr(symbol, sizeof symbol, false, nullptr); return text = symbol, true;
+    case Snap::Title: return text = GetTitle(), true;
+    case Snap::Symbol: return text = GetExpr(false), true;
     case Snap::Sizes: {
         const auto bid = Value(Sum::BestBidSize), ask = Value(Sum::BestAskSize);
         if (!bid || !ask) return false;

@@ -18,8 +18,8 @@ public:
     int Compare(const Operator& other) const override;
     ShareKeys GetShareKeys() const override { return {m_request.GetSymbol(), m_symbol}; }
     uint8_t GetMinutesDelayed() const override;
-    bool GetTitle(char* buffer, int size) const override;
-    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+    std::string GetTitle() const override;
+    std::string GetExpr(bool regionalPrefix) const override;
 
     ServerKey GetEaServerSymbol() const override;
     bool AttachSet(SnapshotSet* set) override;
@@ -33,10 +33,10 @@ public:
     bool IsFromEarlierDay(int16_t field) const override;
     void SetWatching(SnapshotSet* set, bool watching) override;
     uint32_t RetDWord(int16_t field) override;
-    bool FillBuff(int16_t field, char* buffer, int size) override;
+    bool FillBuff(int16_t field, std::string& text) override;
     bool GetSummary(ESummary* out) const override;
     void FlushChanges() override;
-    int GetExchangeList(char* buffer, int size) override;
+    std::string GetExchangeList() override;
 
 protected:
     // The summary has changed at these places; the state before it was kept by BeginChange.
@@ -69,7 +69,6 @@ private:
     void MarkFieldsOf(const SummaryChanges& places);
     std::optional<int32_t> Value(uint8_t index) const;
     ETime OriginOf(uint8_t index) const;
-    bool GetText(int16_t field, std::string& text);
     std::string ClockText(const QuoteTime& time) const;
     void OnTrade(const ETrade& trade, bool newLast);
     void CheckPrices(bool wasTrade);

@@ -59,24 +59,22 @@ int TickOperator::Compare(const Operator& other) const {
 
 uint8_t TickOperator::GetMinutesDelayed() const { return m_delayed ? m_session.GetDelayMinutes(m_symbol) : uint8_t(0); }
 
-bool TickOperator::GetFieldTitle(int16_t field, char* buffer, int size) const {
-    return field != kTickTrade && CopyText(TickRecords::GetFieldName(field), buffer, size) && *buffer; // the whole tick has no text
+std::string TickOperator::GetFieldTitle(int16_t field) const {
+    return field == kTickTrade ? "" : TickRecords::GetFieldName(field); // the whole tick has no text
 }
 
 // Captions are cut at the comma.
-bool TickOperator::GetTitle(char* buffer, int size) const {
+std::string TickOperator::GetTitle() const {
     std::string title;
-    const bool known = m_session.GetSymbolTitle(m_symbol, title);
+    if (!m_session.GetSymbolTitle(m_symbol, title)) return "";
     const bool filtered = m_filter.FilterByType || m_filter.MinVolume || m_filter.nExchanges || m_filter.Filtered;
-    CopyText(known ? title + ", Time/Sales" + (filtered ? " {Filtered}" : "") : "", buffer, size);
-    return known;
+    return title + ", Time/Sales" + (filtered ? " {Filtered}" : "");
 }
 
-bool TickOperator::GetExpr(char* buffer, int size, bool, uint32_t*) const {
+std::string TickOperator::GetExpr(bool) const {
     std::string text;
-    const bool known = m_session.GetSymbolText(m_symbol, text);
-    CopyText(text, buffer, size);
-    return known;
+    m_session.GetSymbolText(m_symbol, text);
+    return text;
 }
 
 // Requests
@@ -157,13 +155,6 @@ bool TickOperator::GetETime(int32_t record, int16_t which, uint32_t* out) {
     const ETrade* tick = which <= TRecordSet::OpenTime ? m_ticks.Find(record) : nullptr;
     if (tick) *out = tick->GetETime().GetValue();
     return tick != nullptr;
-}
-
-bool TickOperator::GetRecString(int32_t record, int16_t field, char* buffer, int size) const {
-    std::string text;
-    if (!m_ticks.GetText(record, field, text)) return false;
-    CopyText(text, buffer, size);
-    return true;
 }
 
 bool TickOperator::GetRecTrade(int32_t record, ETrade* out) const {

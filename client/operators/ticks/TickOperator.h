@@ -17,9 +17,9 @@ public:
     void OnUserDetached(int left) override;
     int Compare(const Operator& other) const override;
     uint8_t GetMinutesDelayed() const override;
-    bool GetFieldTitle(int16_t field, char* buffer, int size) const override;
-    bool GetTitle(char* buffer, int size) const override;
-    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+    std::string GetFieldTitle(int16_t field) const override;
+    std::string GetTitle() const override;
+    std::string GetExpr(bool regionalPrefix) const override;
 
     int OnSize(int mode, int32_t first, int32_t last) override;
     bool IsHistoric() const override { return m_historic; }
@@ -27,7 +27,7 @@ public:
     bool GetETime(int32_t record, int16_t which, uint32_t* out) override;
     bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const override { return m_ticks.GetDWord(record, field, out); }
     bool GetRecDouble(int32_t record, int16_t field, double* out) const override { return m_ticks.GetDouble(record, field, out); }
-    bool GetRecString(int32_t record, int16_t field, char* buffer, int size) const override;
+    std::optional<std::string> GetRecString(int32_t record, int16_t field) const override { return m_ticks.GetText(record, field); }
     bool GetRecTrade(int32_t record, ETrade* out) const override;
     uint8_t GetPriceType(int16_t field) const override;
     int16_t GetNFields() const override { return kTickFieldCount; }

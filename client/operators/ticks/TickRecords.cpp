@@ -110,19 +110,18 @@ bool TickRecords::GetDouble(int32_t record, int16_t field, double* out) const {
     return true;
 }
 
-bool TickRecords::GetText(int32_t record, int16_t field, std::string& out) const {
+std::optional<std::string> TickRecords::GetText(int32_t record, int16_t field) const {
     const ETrade* tick = Find(record);
     uint32_t value;
-    if (!tick || !GetDWord(record, field, &value)) return false;
+    if (!tick || !GetDWord(record, field, &value)) return std::nullopt;
     switch (field) {
-    case kTickTime: out = TimeText(*tick); break;
-    case kTickFlags: out = FlagNames(tick->wFlags); break;
-    case kTickCodes: out = kCodeNames[value]; break;
-    case kTickIndicator: out = Code(*tick) ? QuoteConditionName(value) : TradeConditionName(value); break;
-    case kTickExchange: out = value ? Symbology::ExgCodeToAbbr(uint16_t(value)) : ""; break; // an index has none
-    case kTickPrice: out = PriceToText(tick->lPrice, tick->yPriceType); break;
-    case kTickSize: out = PriceToText(int32_t(value), kPriceCommas); break;
-    default: out = std::to_string(value);
+    case kTickTime: return TimeText(*tick);
+    case kTickFlags: return FlagNames(tick->wFlags);
+    case kTickCodes: return kCodeNames[value];
+    case kTickIndicator: return Code(*tick) ? QuoteConditionName(value) : TradeConditionName(value);
+    case kTickExchange: return value ? Symbology::ExgCodeToAbbr(uint16_t(value)) : ""; // an index has none
+    case kTickPrice: return PriceToText(tick->lPrice, tick->yPriceType);
+    case kTickSize: return PriceToText(int32_t(value), kPriceCommas);
+    default: return std::to_string(value);
     }
-    return true;
 }

@@ -40,7 +40,7 @@ public:
     static int16_t FindField(const char* name);     // -1 unknown
     bool GetDWord(int32_t record, int16_t field, uint32_t* out) const;
     bool GetDouble(int32_t record, int16_t field, double* out) const;
-    bool GetText(int32_t record, int16_t field, std::string& out) const;
+    std::optional<std::string> GetText(int32_t record, int16_t field) const;
 
 private:
     std::deque<ETrade> m_ticks;
