@@ -295,8 +295,8 @@ std::string IndicatorOperator::WriteCall(const std::string& inner) const {
     return (m_indicator.spelling ? m_indicator.spelling : FindOperatorType(m_type)->keyword) + inner + m_arguments.Written() + ")";
 }
 
-std::string IndicatorOperator::GetFieldTitle(int16_t field) const {
-    if (size_t(field) >= m_indicator.outputs.size()) return "";
+std::optional<std::string> IndicatorOperator::GetFieldTitle(int16_t field) const {
+    if (size_t(field) >= m_indicator.outputs.size()) return std::nullopt;
     const char* pattern = m_indicator.outputs[size_t(field)].title.choose(m_arguments);
     return pattern ? m_arguments.Fill(pattern, m_innerText) : "";
 }

@@ -26,7 +26,7 @@ public:
     int16_t GetNFields() const override { return int16_t(m_indicator.outputs.size()); }
     int16_t GetFieldIx(const char* name) const override;
 
-    std::string GetFieldTitle(int16_t field) const override;
+    std::optional<std::string> GetFieldTitle(int16_t field) const override;
     std::string GetTitle() const override;
     std::string GetExpr(bool regionalPrefix) const override;
     std::string GetNewExpr(const std::string& expression) const override; // the same call on "ABC,D"

@@ -153,6 +153,10 @@ void OpOptVol::AddUp(Range range) {
     OnDataChanged(range.first, range.last, 0);
 }
 
-std::string OpOptVol::GetFieldTitle(int16_t field) const { return field == Puts ? "PutVol" : field == Calls ? "CallVol" : ""; }
+std::optional<std::string> OpOptVol::GetFieldTitle(int16_t field) const {
+    if (field != Puts && field != Calls) return std::nullopt;
+    return field == Puts ? "PutVol" : "CallVol";
+}
+
 std::string OpOptVol::GetTitle() const { return Format("OptVol (%s,%s)", m_templateText, m_path); }
 std::string OpOptVol::GetExpr(bool) const { return Format("OptVol(%s,%s)", m_templateText, m_path); }

@@ -24,7 +24,7 @@ public:
     void ReadColumn(int32_t first, int16_t field, std::span<double> out) const override { m_totals.ReadColumn(first, field, out); }
     int16_t GetNFields() const override { return m_totals.GetNFields(); }
     int16_t GetFieldIx(const char* name) const override { return m_totals.FindField(name); }
-    std::string GetFieldTitle(int16_t field) const override;
+    std::optional<std::string> GetFieldTitle(int16_t field) const override;
     std::string GetTitle() const override;
     std::string GetExpr(bool regionalPrefix) const override;
 

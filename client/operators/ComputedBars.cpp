@@ -116,7 +116,9 @@ int32_t ComputedBars::GetIndex(ETime time, bool* approximate) { return Scale() ?
 
 bool ComputedBars::GetETime(int32_t record, int16_t which, uint32_t* out) { return Scale() && Scale()->GetETime(record, which, out); }
 
-std::string ComputedBars::GetFieldTitle(int16_t field) const { return field >= 0 && field < FieldCount ? kNames[field] : ""; }
+std::optional<std::string> ComputedBars::GetFieldTitle(int16_t field) const {
+    return field >= 0 && field < FieldCount ? std::optional(kNames[field]) : std::nullopt;
+}
 
 bool ComputedBars::GetRecDWord(int32_t record, int16_t field, uint32_t* out) const {
     double value;

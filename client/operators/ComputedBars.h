@@ -24,7 +24,7 @@ public:
     void OnInputReset(TRecordSet* set) override;
     int32_t GetIndex(ETime time, bool* approximate) override;
     bool GetETime(int32_t record, int16_t which, uint32_t* out) override;
-    std::string GetFieldTitle(int16_t field) const override;
+    std::optional<std::string> GetFieldTitle(int16_t field) const override;
     bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const override;
     bool GetRecDouble(int32_t record, int16_t field, double* out) const override { return m_fields.GetDouble(record, field, out); }
     void ReadColumn(int32_t first, int16_t field, std::span<double> out) const override { m_fields.ReadColumn(first, field, out); }

@@ -5,6 +5,8 @@
 #include "client/include/Param.h"
 #include "client/operators/OpRequest.h"
 
+#include <optional>
+
 class OperatorMgr;
 class SessionServices;
 
@@ -37,8 +39,8 @@ public:
     virtual ShareKeys GetShareKeys() const { return {}; }
     virtual uint8_t GetMinutesDelayed() const { return 0; }
     virtual bool IsRequestPending() const { return false; }
-    virtual std::string GetFieldTitle(int16_t /*field*/) const { return ""; } // these are empty where there is none
-    virtual std::string GetTitle() const { return ""; }
+    virtual std::optional<std::string> GetFieldTitle(int16_t /*field*/) const { return std::nullopt; } // some fields have an empty one
+    virtual std::string GetTitle() const { return ""; } // these are empty where there is none
     virtual std::string GetExpr(bool /*regionalPrefix*/) const { return ""; }
     virtual std::string GetNewExpr(const std::string& /*expression*/) const { return ""; } // the same request on another symbol
     virtual void EnterRead() const {}

@@ -132,7 +132,7 @@ bool TRecordSet::GetETime(int32_t rec, int which, uint32_t* out) const {
 
 int16_t TRecordSet::GetFieldIx(const char* name) const { return m_operator && name ? m_operator->GetFieldIx(name) : int16_t(-1); }
 bool TRecordSet::GetFieldTitle(int16_t field, char* buffer, int size) const {
-    return GiveName(m_operator ? m_operator->GetFieldTitle(field) : "", buffer, size);
+    return GiveText(m_operator ? m_operator->GetFieldTitle(field) : std::nullopt, buffer, size);
 }
 uint8_t TRecordSet::GetPriceType(int16_t field) const { return m_operator ? m_operator->GetPriceType(field) : uint8_t(255); }
 uint32_t TRecordSet::GetIntervalDWord() const { return m_operator ? m_operator->GetIntervalDWord() : 0; }

@@ -134,7 +134,9 @@ int BarOperator::Compare(const Operator& other) const {
 
 uint8_t BarOperator::GetMinutesDelayed() const { return m_delayed ? m_session.GetDelayMinutes(m_symbol) : uint8_t(0); }
 
-std::string BarOperator::GetFieldTitle(int16_t field) const { return field >= 0 && field < kBarFieldCount ? kFields[field].name : ""; }
+std::optional<std::string> BarOperator::GetFieldTitle(int16_t field) const {
+    return field >= 0 && field < kBarFieldCount ? std::optional(kFields[field].name) : std::nullopt;
+}
 
 std::string BarOperator::GetTitle() const {
     std::string title;

@@ -47,7 +47,7 @@ public:
     int Compare(const Operator& other) const override;
     ShareKeys GetShareKeys() const override { return {std::to_string(m_symbol)}; }
     uint8_t GetMinutesDelayed() const override;
-    std::string GetFieldTitle(int16_t field) const override;
+    std::optional<std::string> GetFieldTitle(int16_t field) const override;
     std::string GetTitle() const override;
     std::string GetExpr(bool regionalPrefix) const override;
     bool IsHistoric() const override { return m_historic; }

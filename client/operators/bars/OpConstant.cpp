@@ -38,4 +38,6 @@ int16_t OpConstant::GetFieldIx(const char* name) const {
     return -1;
 }
 
-std::string OpConstant::GetFieldTitle(int16_t field) const { return field >= 0 && field < GetNFields() ? kNames[field] : ""; }
+std::optional<std::string> OpConstant::GetFieldTitle(int16_t field) const {
+    return field >= 0 && field < GetNFields() ? std::optional(kNames[field]) : std::nullopt;
+}

@@ -11,7 +11,7 @@ public:
     int OnSize(int mode, int32_t first, int32_t last) override;
     int32_t GetIndex(ETime, bool*) override { return 0; }
     bool GetETime(int32_t, int16_t, uint32_t*) override { return false; }
-    std::string GetFieldTitle(int16_t field) const override;
+    std::optional<std::string> GetFieldTitle(int16_t field) const override;
     std::string GetTitle() const override { return m_request.GetExpression(); }
     std::string GetExpr(bool) const override { return m_request.GetExpression(); }
     bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const override;

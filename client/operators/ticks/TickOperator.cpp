@@ -59,8 +59,9 @@ int TickOperator::Compare(const Operator& other) const {
 
 uint8_t TickOperator::GetMinutesDelayed() const { return m_delayed ? m_session.GetDelayMinutes(m_symbol) : uint8_t(0); }
 
-std::string TickOperator::GetFieldTitle(int16_t field) const {
-    return field == kTickTrade ? "" : TickRecords::GetFieldName(field); // the whole tick has no text
+std::optional<std::string> TickOperator::GetFieldTitle(int16_t field) const {
+    const char* const name = TickRecords::GetFieldName(field);
+    return *name && field != kTickTrade ? std::optional(name) : std::nullopt; // the whole tick has no text
 }
 
 // Captions are cut at the comma.

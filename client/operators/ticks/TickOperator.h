@@ -17,7 +17,7 @@ public:
     void OnUserDetached(int left) override;
     int Compare(const Operator& other) const override;
     uint8_t GetMinutesDelayed() const override;
-    std::string GetFieldTitle(int16_t field) const override;
+    std::optional<std::string> GetFieldTitle(int16_t field) const override;
     std::string GetTitle() const override;
     std::string GetExpr(bool regionalPrefix) const override;
 
