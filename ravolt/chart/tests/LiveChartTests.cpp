@@ -152,6 +152,7 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     AddMovingAverage(*hours->GetPricePane(), 10, 0, 1, 0);
     const std::string layout = TempFolder() + "layout";
     ASSERT_TRUE(SaveStream(layout, "The layout", [&](StreamData& stream) { hours->m_files.SaveLayout(stream, false); }));
+    live.frame->SetActiveWindow(); // without a desktop nobody gives it back after a dialog, and messages wait for it
     hours->ChangeExpr("ZZNONE,5", true);
     StreamData stream;
     EXPECT_TRUE(stream.Open(layout, false) && hours->m_files.LoadLayout(stream));
