@@ -102,6 +102,7 @@ void GridView::OnLButtonUp(UINT, CPoint point) {
     }
     if (GetCapture() == this) ReleaseCapture();
     const bool pressed = std::exchange(m_press, {}).has_value() || m_draggedLine >= 0;
+    m_topAtClick = m_topLine;
     if (pressed && point.y >= LinesTop() && GetClientRect().PtInRect(point)) OnLineClick(LineAt(point.y), m_columns.ColumnAt(point.x));
 }
 
@@ -112,7 +113,7 @@ void GridView::OnCaptureChanged(CWnd* next) {
 // In the header a quick second click counts like the first, so that two of them sort descending.
 void GridView::OnLButtonDblClk(UINT flags, CPoint point) {
     if (InHeader(point)) return OnLButtonDown(flags, point);
-    if (point.y >= LinesTop()) OnLineDoubleClick(LineAt(point.y), m_columns.ColumnAt(point.x));
+    if (point.y >= LinesTop()) OnLineDoubleClick(LineAt(point.y) - m_topLine + m_topAtClick, m_columns.ColumnAt(point.x));
 }
 
 void GridView::OnRButtonUp(UINT, CPoint point) {

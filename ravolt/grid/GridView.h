@@ -215,6 +215,7 @@ private:
 
     std::optional<HeaderDrag> m_headerDrag;
     std::optional<CPoint> m_press; // on a line, while the button is down
+    int m_topAtClick = 0;          // a click on a line that was cut off scrolls, and the second of two means the same line
     int m_hoveredColumn = -1, m_draggedLine = -1, m_dropLine = -1;
     int m_clickedTitle = -1; // who has just sorted by it means the row with his next key, until the pointer leaves the title
     COleDropTarget m_dropTarget;

@@ -39,6 +39,7 @@ public:
         return {line < lines && column < kColumns ? "123.45" : "", {Colors().text, Colors().back}};
     }
     void OnHeaderClick(int column) override { clicked.push_back(column); }
+    void OnLineDoubleClick(int line, int) override { doubleClicked = line; }
     std::string GroupTitle(int side) const override { return side ? "Puts" : "Calls"; }
     using GridView::SetGroupLine;
 
@@ -47,4 +48,5 @@ public:
     std::map<std::pair<int, int>, GridCell> cells; // by line and column
     mutable std::map<std::pair<int, int>, int> asked;
     std::vector<int> clicked;
+    int doubleClicked = -1;
 };

@@ -100,6 +100,15 @@ TEST_F(Grid, CursorAndTopLineTakeEachOtherAlong) {
     EXPECT_EQ(grid->TopLine(), 2);
 }
 
+TEST_F(Grid, ADoubleClickMeansTheLineOfItsFirstClick) {
+    const int cut = grid->VisibleLines(); // the window's edge hides its lower part
+    const CPoint place{50, grid->LinesTop() + cut * grid->LineHeight() + 2};
+    ASSERT_TRUE(grid->GetClientRect().PtInRect(place));
+    for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK}) grid->SendMessage(message, 0, MAKELONG(place.x, place.y));
+    EXPECT_EQ(grid->TopLine(), 1);
+    EXPECT_EQ(grid->doubleClicked, cut);
+}
+
 TEST_F(Grid, CursorKeepsItsLineWhenTheBarsAppear) {
     constexpr int kWhole = 9;
     ShownView<TestGrid> exact{{400, grid->LinesTop() + kWhole * grid->LineHeight()}};
