@@ -40,6 +40,7 @@ public:
         return volatility > 0.0 ? Scaled(volatility, 1 / m_movement) : std::nullopt;
     }
     void SetVolatility(double percent) { m_data.volatility = percent * m_movement; }
+    double Underlying() const { return m_data.underlyingLast; }
     Value TheoreticalPrice() { return Ask(kTheoreticalPrice); }
     Value Delta() { return Ask(kDelta); }
     Value Gamma() { return Ask(kGamma); }
@@ -63,14 +64,18 @@ private:
     VantriqData m_data;
 };
 
-// None for a price that hardly depends on it: a cent or half a percent of interest more or less, and it would be quite another.
+// None for a price that hardly depends on it: a cent, half a percent of interest or the underlying's next trade, and it would be quite
+// another.
 Value ToldVolatility(Pricing pricing, double optionPrice) {
-    constexpr double kMostPoints = 5, kUnsureInterest = 0.5;
+    constexpr double kMostPoints = 5, kUnsureInterest = 0.5, kTradeToTrade = 3e-5; // 30 cents of an index at 10,000
     const Value volatility = pricing.ImpliedVolatility(optionPrice);
     if (!volatility) return {};
+    const double usual = pricing.Vega().value_or(0); // at the mean volatility, when there is one
     pricing.SetVolatility(*volatility);
-    const double unsure = kCent + kUnsureInterest * std::abs(pricing.Rho().value_or(0));
-    return pricing.Vega().value_or(0) * kMostPoints >= unsure ? volatility : std::nullopt;
+    const double unsure = kCent + kUnsureInterest * std::abs(pricing.Rho().value_or(0))
+                          + kTradeToTrade * pricing.Underlying() * std::abs(pricing.Delta().value_or(0)) / kPercent;
+    const double vega = pricing.Vega().value_or(0);
+    return (usual > 0 ? std::min(usual, vega) : vega) * kMostPoints >= unsure ? volatility : std::nullopt;
 }
 
 void AddValues(OptionResults& results, double price, const OptionQuote& option) {

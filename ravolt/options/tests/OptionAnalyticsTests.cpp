@@ -110,6 +110,11 @@ TEST_F(Analytics, APriceThatHardlyDependsOnTheVolatilityTellsNone) {
         EXPECT_EQ(results.impliedVolatility.has_value(), c.tells) << c.strike << ' ' << results.impliedVolatility.value_or(0);
         EXPECT_NEAR(results.impliedVolatility.value_or(25), 25, 3) << c.strike;
     }
+    // A day before the end, the index itself moves by more than what the volatility adds to a deep one.
+    const OptionMarket index{.price = 11301, .rate = 0.045, .volatility = 25};
+    for (const double bid : {502.8, 503.0, 503.5})
+        EXPECT_FALSE(ComputeOptionAnalytics(index, {.call = true, .strike = 10800, .days = 1.2, .bestBid = bid}).impliedVolatility) << bid;
+    EXPECT_TRUE(ComputeOptionAnalytics(index, {.call = true, .strike = 11300, .days = 1.2, .bestBid = 65}).impliedVolatility);
 }
 
 TEST_F(Analytics, LeaveOutWhatTheyCannotKnow) {
