@@ -86,7 +86,7 @@ class TypedOn : public QObject {
         const QString text = static_cast<const QKeyEvent*>(event)->text();
         const bool isLetter = !text.isEmpty() && text.front().isPrint() && !text.front().isSpace();
         const bool isMeant = !isLetter && TickCount64() >= m_closedUntil;
-        if (!isMeant) m_closedUntil = TickCount64() + kPause;
+        if (isLetter) m_closedUntil = TickCount64() + kPause;
         return !isMeant;
     }
     uint64_t m_closedUntil = 0;
