@@ -6,6 +6,7 @@
 #include "brimlet/dialogs/FilterProp.h"
 #include "brimlet/documents/GlimberDocManager.h"
 #include "platform/ui/include/DC.h"
+#include "platform/ui/include/Edit.h"
 #include "platform/ui/include/LookColors.h"
 
 constexpr char kBarStates[] = "Bar States", kConnectedText[] = "OK", kTryingText[] = "TRYING NS";
@@ -89,8 +90,10 @@ BOOL CMainFrame::DestroyWindow() {
 
 // The underlined letters of the filter bar work from everywhere. The bar itself asks the frame first, and then looks for the letter.
 BOOL CMainFrame::PreTranslateMessage(MSG& message) {
-    if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
     const CWnd* target = FromWindowHandle(message.hwnd);
+    // Ctrl+A in a box means its text, even when all of that is selected, and never all headlines.
+    if (message.message == WM_KEYDOWN && message.wParam == 'A' && dynamic_cast<const CEdit*>(target)) return FALSE;
+    if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
     if (message.message != WM_SYSKEYDOWN || target == &m_filterBar || m_filterBar.IsChild(target)) return FALSE;
     MSG forBar = message;
     forBar.hwnd = m_filterBar.m_hWnd;

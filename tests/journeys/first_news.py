@@ -15,6 +15,7 @@ with Desk(program="brimlet") as desk:
     desk.press("ctrl+F4")
     desk.sees_no(newest, kind="AfxFrameOrView42")
     desk.click(second[:30] + "*", inside=LIST)
+    desk.press("alt+s", "ctrl+a", "Escape")  # all of the box, which he leaves as it is
     desk.press("Delete")
     desk.sees_no(second[:30] + "*", inside=LIST)
     desk.sees(newest[:30] + "*", inside=LIST)
