@@ -72,11 +72,15 @@ ChartLines::ChartLines(EChartView& view) : ChartPart(view) {
             else if (CDataPane* pane = m_view.GetPane(m_view.m_nActivePane))
                 row.run(pane->Lines());
         });
+    const auto take = [this](UINT tool) {
+        ChooseTool(tool);
+        m_view.OnSetCursor(&m_view, HTCLIENT, 0); // the mouse rests when the keys chose it
+    };
     for (const ToolRow& row : ToolRows()) {
-        Bind(row.command, [&row] { ChooseTool(row.command); });
+        Bind(row.command, [take, &row] { take(row.command); });
         BindCheck(row.command, [&row] { return row.IsCurrent(); });
     }
-    Bind(ID_TOOL_POINTER, [] { ChooseTool(ID_TOOL_POINTER); });
+    Bind(ID_TOOL_POINTER, [take] { take(ID_TOOL_POINTER); });
     BindCheck(ID_TOOL_POINTER, [] { return !CurrentTool(); });
     Bind(ID_PRICE_MAGNET, ToggleMagnet);
     BindCheck(ID_PRICE_MAGNET, [] { return AllCharts().m_bMagnet != 0; });
