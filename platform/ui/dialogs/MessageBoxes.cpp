@@ -114,8 +114,11 @@ int ShowBox(const std::string& text, UINT type, const std::string& caption, Type
     for (size_t i = 0; i < buttons.size(); ++i)
         if (buttons[i].answer == IDCANCEL) box.setEscapeButton(made[i]);
     KeepShortLinesWhole(box);
-    if (typedOn) made[0]->installEventFilter(typedOn); // which has the keys
-    if (answered) {                                    // unseen; it takes its size only when it is shown
+    if (typedOn) { // a click on the text takes the keys from the button
+        box.installEventFilter(typedOn);
+        for (QWidget* child : box.findChildren<QWidget*>()) child->installEventFilter(typedOn);
+    }
+    if (answered) { // unseen; it takes its size only when it is shown
         box.setAttribute(Qt::WA_DontShowOnScreen);
         box.show();
     } else {
