@@ -10,6 +10,7 @@
 #include "platform/ui/style/Colors.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/QView.h"
 
 #include <algorithm>
 #include <utility>
@@ -50,6 +51,11 @@ void PendingExpression::Forget() {
 
 void PendingExpression::StopTimer() {
     if (m_timer) KillThreadTimer(std::exchange(m_timer, 0));
+}
+
+bool SpeaksForBar(const CQView& window) {
+    const auto* top = dynamic_cast<const CQView*>(Frame().GetTopView());
+    return window.Link().FollowsAny() && (top == &window || (top && !top->Link().FollowsAny()));
 }
 
 std::string RefusalText(const std::string& expression, const std::string& name) {

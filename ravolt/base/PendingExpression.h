@@ -8,6 +8,7 @@
 #include <string>
 
 class CDC;
+class CQView;
 
 class PendingExpression {
 public:
@@ -33,6 +34,9 @@ private:
     uint64_t m_sinceTick = 0;
     UINT m_timer = 0;
 };
+
+// Whether the expression bar shows what `window` has: it is on top, or a quote sheet is, which takes no expression.
+bool SpeaksForBar(const CQView& window);
 
 // Why CreateTRecordSet has just refused `expression` for good. `name` is what its window calls it.
 std::string RefusalText(const std::string& expression, const std::string& name);

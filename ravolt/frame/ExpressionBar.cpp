@@ -136,6 +136,13 @@ bool ExpressionBar::LeavesToView(const MSG& message) const {
            && !m_isClicked && !IsTyping() && Frame().GetTopView();
 }
 
+bool ExpressionBar::BeginsOnButton(const MSG& message) {
+    const CWnd* box = WholeDayBox();
+    if (message.message != WM_CHAR || !box || message.hwnd != box->m_hWnd || !BeginsSymbol(UINT(message.wParam))) return false;
+    ForwardKey(UINT(message.wParam));
+    return true;
+}
+
 void ExpressionBar::Show(const std::string& expression, bool tickWord, bool apply, bool topViewOnly) {
     CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
     if (!symbolBox || (!apply && IsTyping())) return;
@@ -205,6 +212,7 @@ void ExpressionBar::Apply() {
     const bool isTyped = m_typedFor.has_value();
     m_typedFor.reset();
     const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;
+    if (isTyped && Trim(IntervalBox()->GetWindowText()).empty()) IntervalBox()->SetWindowText(interval); // only the symbol is new
     std::string text;
     if (RefusesInterval(std::exchange(m_intervalFromComma, false)) || !GetExpression(text, true, true)) return;
     text = Trim(Upper(text));

@@ -32,6 +32,7 @@ public:
     void ForwardKey(UINT character);
     bool IsTyping() const;                       // what is in the boxes isn't applied yet
     bool LeavesToView(const MSG& message) const; // arrows and the like, after Enter
+    bool BeginsOnButton(const MSG& message);     // a letter there begins the next symbol, as everywhere
     void NoteClick(const CWnd* target) { m_isClicked = target && m_wndExpressionBar.IsChild(target); }
     void EnableSymbol(bool enable);
     void AddRecentSymbol(const std::string& symbol);

@@ -35,6 +35,7 @@
 #include "ravolt/frame/PreferenceCommands.h"
 #include "ravolt/frame/StatusPanes.h"
 #include "ravolt/frame/Workspace.h"
+#include "ravolt/grid/GridView.h"
 #include "ravolt/panes/ChartHost.h"
 #include "ravolt/quotes/SelectCleardownFields.h"
 #include "ravolt/statistics/RavoltStatistics.h"
@@ -236,6 +237,7 @@ BOOL CMainFrame::PreTranslateMessage(MSG& message) {
     if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
     const CWnd* target = FromWindowHandle(message.hwnd);
     if (message.message == WM_LBUTTONDOWN) m_expression->NoteClick(target);
+    if (m_expression->BeginsOnButton(message)) return TRUE;
     // The focus stays in a bar's box after Enter. It would keep what means the window on top, such as F1.
     if (message.message == WM_KEYUP && std::exchange(m_keyForView, 0) == message.wParam) {
         if (CView* top = GetTopView()) top->SendMessage(WM_KEYUP, message.wParam, message.lParam);
@@ -243,6 +245,9 @@ BOOL CMainFrame::PreTranslateMessage(MSG& message) {
     }
     if (message.message != WM_KEYDOWN || m_wndMDIClient.IsChild(target)) return FALSE;
     if (message.wParam != VK_F1 && !m_expression->LeavesToView(message)) return FALSE;
+    // In rows, Enter, Space and F2 then mean the one that the arrows have reached.
+    if (auto* rows = dynamic_cast<GridView*>(GetTopView()); rows && message.wParam != VK_DELETE && message.wParam != VK_F1)
+        rows->SetFocus();
     m_keyForView = message.wParam;
     OnKeyDown(UINT(message.wParam), 1, 0);
     return TRUE;

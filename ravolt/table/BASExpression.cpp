@@ -122,10 +122,13 @@ void EBASView::End(const std::string& text) {
 void EBASView::OnRefused(const std::string& text, bool tellUnknown) {
     m_tellUnknown = tellUnknown;
     const bool unknown = !m_pending.Refused(text);
-    if (unknown && tellUnknown) Frame().TellLater(m_pending.Notice());
+    const std::string notice = m_pending.Notice();
+    if (unknown && tellUnknown) Frame().TellLater(notice);
     if (unknown && m_records.Set()) {
         m_pending.Forget();
         m_quote.Open(Upper(Trim(SymbolPart(m_expression))));
+        if (!tellUnknown) Frame().SetStatusText(notice);
+        if (SpeaksForBar(*this)) Frame().ShowExpressionInToolbar(GetExprNoParams(), {.tickWord = true});
     }
     if (m_notice != EmptyReason()) ShowRecords();
 }

@@ -38,3 +38,15 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.press("Delete")
     desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}")
     assert desk.field("Interval:").text == "5"
+
+    # An unknown one is told in the status line, and the first arrow gives the keys to the rows.
+    desk.type("GE\n")  # which is in no row
+    desk.sees("*:GE,5 --*")
+    desk.type("ZZTOP\n")
+    desk.sees("ZZTOP*not found.")
+    desk.until(lambda: desk.field("Symbol:").text.endswith("GE"), "the chart's symbol in its box")
+    desk.press("Home", "Return")
+    reached = desk.until(lambda: {desk.field("Symbol:").text}.intersection(symbols()), "the symbol of the row that was reached").pop()
+    desk.sees(f"*:{reached},5 --*")
+    desk.type("IBM\n\tMSFT\n")  # the letters begin on the button behind the boxes
+    desk.sees("*:MSFT,5 --*")

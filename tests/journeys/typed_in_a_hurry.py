@@ -20,6 +20,7 @@ with Desk() as desk:
     # One that doesn't exist leaves the windows where they are, and so does one that he gives up.
     desk.type("ZZTOP\n")
     desk.sees("ZZTOP*not found.")
+    assert desk.field("Symbol:").text.endswith("MSFT"), "The bar claims a symbol that no window has"
     desk.press("Return")
     desk.until(is_live, "both windows at MSFT")
     desk.type("ZZTOP\nIBM\n")  # the message waits until the next one is typed
