@@ -91,7 +91,9 @@ bool CGlimberApplication::Start(const std::vector<std::string>& arguments) {
 }
 
 bool CGlimberApplication::OpenAtStart(const std::string& name) {
-    return Documents().OpenDocumentFile(name) || !Documents().TemplatePath().empty(); // a template may be empty
+    CDocument* document = Documents().OpenDocumentFile(name);
+    if (document) document->SetModifiedFlag(FALSE);         // it comes again by itself, so the user isn't asked to save it
+    return document || !Documents().TemplatePath().empty(); // a template may be empty
 }
 
 // The library stays loaded until the process ends: what it has posted may still be waiting.
