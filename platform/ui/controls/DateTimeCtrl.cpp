@@ -77,10 +77,10 @@ private:
     static bool IsMark(QChar c) { return c == u'/' || c == u'.' || c == u'-' || c == u' '; }
     bool ShowsTyped() const { return !m_typed.isEmpty() && text() == m_typed; }
 
-    // Of a month or a day, or of the year in 2026-12-23.
+    // Of a month or a day, or of the year in 2026-12-23 and 2026/12/23.
     bool EndsFirstPart(QChar mark) const {
         constexpr int kDayLength = 2, kYearLength = 4;
-        return !m_typed.isEmpty() && (m_typed.size() <= kDayLength || (m_typed.size() == kYearLength && mark == u'-'));
+        return !m_typed.isEmpty() && (m_typed.size() <= kDayLength || (m_typed.size() == kYearLength && mark != u' '));
     }
 
     // What is not typed yet stays as it was.

@@ -585,8 +585,9 @@ TEST_F(Controls, ATypedDateIsReadInTheOrderThatItsMarksTell) {
     CDateTimeCtrl date;
     ASSERT_TRUE(date.Create(kShown, {10, 10, 200, 36}, &host, 5));
     date.SetFocus();
-    const std::pair<std::string, int> cases[] = {{"23.12.2026", 20261223}, {"3.2.27", 20270203},   {"2026-12-24", 20261224},
-                                                 {"12/25/2026", 20261225}, {"11302025", 20251130}, {"7.4.", 20250407}};
+    const std::pair<std::string, int> cases[] = {{"23.12.2026", 20261223}, {"3.2.27", 20270203},     {"2026-12-24", 20261224},
+                                                 {"2026/12/25", 20261225}, {"12/25/2026", 20261225}, {"11302025", 20251130},
+                                                 {"7.4.", 20250407}};
     for (const auto& [typed, read] : cases) {
         drive::Key("Ctrl+A");
         for (const char c : typed) drive::Key(std::string(1, c));
