@@ -104,10 +104,14 @@ bool TimeLabels::AddMonth(int32_t record) {
     return AddLower(X(record), date.month == 1 ? month + Format(" %d", date.year) : month);
 }
 
-// A day is named once, at its first record or at the left edge, however many sessions it has. Ticks know no sessions.
+// A day is named once, at its first record or at the left edge, however many sessions it has. Ticks know no sessions. New York's afternoon
+// is the next morning for a user in Tokyo, whose clock the hours show.
 void TimeLabels::AddDays() {
     const bool isTicks = m_set.GetIntervalDWord() == ETime::kTicks;
-    const auto dayOf = [&](int32_t record) { return isTicks ? Shown(record, TRecordSet::OpenTime).GetDate() : Day(record); };
+    const auto dayOf = [&](int32_t record) {
+        const ETime shown = Shown(record, TRecordSet::OpenTime).GetDate();
+        return isTicks ? shown : std::max(shown, Day(record));
+    };
     ETime earlier = dayOf(m_last);
     for (int32_t record = m_last; record >= m_first; --record) {
         const ETime day = std::exchange(earlier, dayOf(record - 1));

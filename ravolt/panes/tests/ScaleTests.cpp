@@ -1,4 +1,5 @@
 // The price scale and the time scale: where values and bars lie, and that labels say so without touching each other.
+#include "ECommon/DisplayTime.h"
 #include "ECommon/EPrice.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/Preferences.h"
@@ -12,6 +13,7 @@
 using testing::Contains;
 using testing::ElementsAre;
 using testing::IsSubsetOf;
+using testing::IsSupersetOf;
 
 namespace {
 
@@ -270,6 +272,16 @@ TEST(TimeScale, NamesHoursDaysMonthsAndYears) {
         chart.PaintInvalid();
         EXPECT_THAT(c.some, IsSubsetOf(Texts(*chart.m_pHScale))) << c.interval / ETime::kMinute << " minutes, width " << c.width;
     }
+}
+
+TEST(TimeScale, NamesTheDayToWhichItsHoursBelong) {
+    ASSERT_TRUE(SetDisplayTimeZone("Asia/Tokyo"));
+    TestChart chart({1300, 300}, 5 * ETime::kMinute);
+    SetSpacing(chart, 10);
+    chart.Show(ScriptedRecords::Bars(400));
+    chart.PaintInvalid();
+    SetDisplayTimeZone(-300);
+    EXPECT_THAT(Texts(*chart.m_pHScale), IsSupersetOf({"0515", "12-24 Saturday", "12-23 Friday"})); // 15:15 on Friday in New York
 }
 
 TEST(TimeScale, NamesTimesOfTicksAlsoBesideARightMargin) {
