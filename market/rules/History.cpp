@@ -213,7 +213,9 @@ static int BeginOf(Period period, int day) {
 }
 
 int History::FirstOf(Period period, int count, int to) const {
-    int day = BeginOf(period, std::min(to, LastDay()));
+    const int today = LastDay();
+    if (to >= today && !LastTrade(today)) to = TradingDayBefore(today); // it has no bar yet
+    int day = BeginOf(period, std::min(to, today));
     for (; day > FirstDay(); day = BeginOf(period, day - 1))
         if ((period != Period::Day || IsTradingDay(day)) && --count <= 0) break;
     return std::max(day, FirstDay());

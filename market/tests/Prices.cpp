@@ -120,6 +120,11 @@ TEST(History, CountsAndPartsMeetWithoutGapOrRepetition) {
     ASSERT_EQ(weeks.size(), 3u);
     EXPECT_EQ(weeks.back().start, 20120305);
     EXPECT_EQ(weeks.back().volume, days[249].volume + days[248].volume + days[247].volume);
+
+    const History early(xyz, kOpen - 3600); // today has no bar yet
+    const auto before = early.Days(Period::Day, early.FirstOf(Period::Day, 2, today), today, {}).rows;
+    ASSERT_EQ(before.size(), 2u);
+    EXPECT_EQ(before.back().start, 20120306);
 }
 
 TEST(History, SplitsAndCorrectionsShowFromTheirTimeOn) {
