@@ -4,6 +4,7 @@
 #include "client/include/Formula.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Services.h"
+#include "platform/core/include/TypedNumber.h"
 #include "platform/ui/include/ListBox.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
@@ -174,6 +175,14 @@ private:
 
 // The dialogs
 
+// As in "{0} * 0,95". Behind a symbol a comma begins an interval.
+bool IsDecimalComma(const std::string& text, size_t comma) {
+    size_t number = comma;
+    while (number > 0 && IsDigit(text[number - 1])) --number;
+    const bool isNumber = number < comma && (number == 0 || std::string_view(" +-*/").find(text[number - 1]) != std::string_view::npos);
+    return isNumber && comma + 1 < text.size() && IsDigit(text[comma + 1]) && DesktopMarks() == NumberMarks::Comma;
+}
+
 enum Control : UINT { kText = 1058, kNickname = 1914, kScaleMethod = 1918 };
 
 std::vector<std::string> ScaleMethods() { return {"Align Leftmost Bars", "Match Vertical Ranges", "No Adjustments"}; }
@@ -217,8 +226,11 @@ public:
 
 private:
     static std::string ExpressionIn(const std::string& typed) { // one line, without an interval: the chart has its own
-        const std::string text = Trim(typed), line = text.substr(0, text.find_first_of("\r\n\t"));
-        return TrimRight(line.substr(0, FindTopLevelComma(line)));
+        const std::string text = Trim(typed);
+        std::string line = text.substr(0, text.find_first_of("\r\n\t"));
+        size_t comma;
+        while ((comma = FindTopLevelComma(line)) != std::string::npos && IsDecimalComma(line, comma)) line[comma] = '.';
+        return TrimRight(line.substr(0, comma));
     }
 
     static std::string NameOf(std::string text) {
