@@ -315,12 +315,14 @@ std::optional<std::vector<std::string>> SplitListLines(std::string_view text) {
     return lines;
 }
 
-// The first "," or "|" outside round brackets, inside which a spread may have commas of its own.
+// The first "," or "|" outside round brackets, inside which a spread may have commas of its own. Spreadsheets of many countries write ";",
+// which the current contract of a future has, too.
 static size_t FindCommentsStart(const std::string& line) {
+    const std::string_view marks = line.find('%') == line.npos ? ",|;" : ",|";
     int depth = 0;
     for (size_t i = 0; i < line.size(); ++i) {
         depth += (line[i] == '(') - (line[i] == ')');
-        if (depth <= 0 && (line[i] == ',' || line[i] == '|')) return i;
+        if (depth <= 0 && marks.find(line[i]) != marks.npos) return i;
     }
     return std::string::npos;
 }

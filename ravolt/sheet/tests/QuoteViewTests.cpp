@@ -290,12 +290,13 @@ TEST_F(Sheet, ReadsTheOldestState) {
 }
 
 TEST_F(Sheet, SymbolListsGoOutAndIn) {
-    sheet->ImportSymbolFile(Write("My List.sym", "\xEF\xBB\xBF#Banks\n C , first,,third\r\n\nSubtotal\n(A,B)|spread\nTotal\nTotal\n"),
-                            SymbolList::WithTotals);
+    sheet->ImportSymbolFile(
+        Write("My List.sym", "\xEF\xBB\xBF#Banks\n C , first,,third\r\n\nSubtotal\n(A,B)|spread\nTotal\nTotal\nD;last\n"),
+        SymbolList::WithTotals);
     EXPECT_EQ(sheet->GetState().title, "My List");
     EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::WithTotals),
-              "#Banks\r\nC,first,,third\r\n\r\nSubtotal\r\n(A,B),spread\r\nTotal\r\n\r\n");
-    EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::Symbols), "\r\nC,first,,third\r\n\r\n\r\n(A,B),spread\r\n\r\n\r\n");
+              "#Banks\r\nC,first,,third\r\n\r\nSubtotal\r\n(A,B),spread\r\nTotal\r\n\r\nD,last\r\n");
+    EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::Symbols), "\r\nC,first,,third\r\n\r\n\r\n(A,B),spread\r\n\r\n\r\nD,last\r\n");
     EXPECT_THAT(WriteSheetData(sheet->Rows(), sheet->Columns().Fields(), ',', {}).Text(),
                 StartsWith("Symbol,Comment,Comment #3,#Shares\r\n#Banks,,,\r\nC,first,third,\r\nSubtotal,"));
 
