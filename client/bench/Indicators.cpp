@@ -102,6 +102,7 @@ public:
         return Seconds([&] {
             m_study = Create(Format(m_row.call, length));
             m_study->OnSize(-100, 0);
+            while (m_session.GetOperatorMgr().TakeTurn()) {}
         });
     }
     bool HasValues() const { return m_study->GetMaxDoubleInField(-100, 0, 0) != 0 || m_study->GetMinDoubleInField(-100, 0, 0) != 0; }

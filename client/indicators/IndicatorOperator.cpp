@@ -13,6 +13,9 @@
 
 static int32_t ToRecord(int64_t number) { return int32_t(std::clamp<int64_t>(number, INT32_MIN + 1, INT32_MAX - 1)); }
 
+static constexpr Index kMostAtOnce = 20'000; // records whose columns may be made in one turn of the loop
+static constexpr Index kBlock = 4096;        // records that are read at a time
+
 static void Resize(Pass::Column& column, Index size) {
     if (Index(column.capacity()) < size) column.reserve(size_t(size + size / 4 + 64)); // with room for the bars to come
     column.resize(size_t(size));
@@ -24,8 +27,7 @@ static void Empty(std::span<double> values) {
 }
 
 IndicatorOperator::IndicatorOperator(uint16_t type, SessionServices& session)
-    : CustomPriceTypeOperator(type, session, kPriceUndefined), m_indicator(FindIndicator(type)), m_inputColumns(m_indicator.inputs.size()),
-      m_outputColumns(m_indicator.outputs.size() + m_indicator.hiddenOutputs) {
+    : CustomPriceTypeOperator(type, session, kPriceUndefined), m_indicator(FindIndicator(type)), m_columns(m_indicator) {
     if (m_indicator.priceType != Indicator::kOfSource) SetPriceType(uint8_t(m_indicator.priceType));
 }
 
@@ -104,7 +106,7 @@ int IndicatorOperator::OnSize(int mode, int32_t first, int32_t last) {
         if (m_input) m_input->RqDataAtTime(uint32_t(first), uint32_t(last));
         return Waiting;
     }
-    if (Size() == 0) FollowAll(); // a shared input has its records already, and won't report them again
+    if (Size() == 0 && !m_longer) FollowAll(); // a shared input has its records already, and won't report them again
     const int32_t wanted = ToRecord(int64_t(first) - std::max(m_offset, 0));
     const int32_t asked = ToRecord(wanted - m_indicator.lookback(m_arguments));
     m_wantedFirst = std::min(m_wantedFirst, wanted);
@@ -117,7 +119,8 @@ int IndicatorOperator::OnSize(int mode, int32_t first, int32_t last) {
 
 void IndicatorOperator::AskForHistory() {
     while (m_input && m_indicator.firstNeeded && m_wantedFirst <= m_wantedLast) {
-        const int32_t needed = ToRecord(m_first + m_indicator.firstNeeded(MakePass(Size()), Index(m_wantedFirst) - m_first));
+        const int32_t needed =
+            ToRecord(m_columns.first + m_indicator.firstNeeded(MakePass(Size()), Index(m_wantedFirst) - m_columns.first));
         if (needed >= m_askedFirst) return;
         m_askedFirst = needed;
         m_input->OnSize(needed, m_wantedLast); // may answer at once
@@ -133,23 +136,35 @@ void IndicatorOperator::OnChange(TRecordSet* set, int code, int32_t first, int32
     const bool told = set->GetOperator()->IsResetTold();
     if (!told || m_awaitsOlder) FollowAll();
     AskForHistory();
-    NotifyReset(told);
+    if (m_longer)
+        m_heldReset = told && m_heldReset.value_or(true);
+    else
+        NotifyReset(told);
 }
 
 // The input's records first to last may have changed, and its range too.
 void IndicatorOperator::Follow(int32_t first, int32_t last) {
     if (!m_input) return;
-    int32_t heldFirst = m_first, heldLast = 0;
+    int32_t heldFirst = m_columns.first, heldLast = 0;
     Index size = std::max(m_input->GetRecRange(&heldFirst, &heldLast), 0);
     const Index sizeBefore = Size();
     if (size == 0 && sizeBefore == 0) return;
+    if (m_longer) m_longer->Resize(std::clamp<Index>(Index(first) - m_longer->first, 0, m_longer->Size())); // the others are read again
 
     // Years of minutes come in many parts. All outputs may follow from the oldest record, so they are computed once, when it is there.
-    m_awaitsOlder = sizeBefore > 0 && heldFirst < m_first && m_first <= heldLast && m_input->IsRequestPending();
-    if (m_awaitsOlder) size -= Index(m_first) - std::exchange(heldFirst, m_first);
+    const bool overlaps = sizeBefore > 0 && heldFirst <= m_columns.first && m_columns.first <= heldLast;
+    const Index older = overlaps ? Index(m_columns.first) - heldFirst : 0;
+    m_awaitsOlder = older > 0 && m_input->IsRequestPending();
+    const bool needsOthers = older > 0 || !overlaps;
+    if (needsOthers && !m_awaitsOlder && !m_longer && size > kMostAtOnce) BeginLonger(heldFirst, size);
+    if (m_awaitsOlder || m_longer) {
+        if (!overlaps) return;
+        heldFirst = m_columns.first;
+        size -= older;
+    }
 
     // Only records that were here before are compared; the others are copied as the range grows.
-    const Index kept = Index(m_first) - heldFirst;
+    const Index kept = Index(m_columns.first) - heldFirst;
     const Index begin = std::max({Index(first) - heldFirst, kept, Index(0)});
     const Index end = std::min({Index(last) - heldFirst + 1, kept + sizeBefore, size});
     m_input->EnterRead();
@@ -162,35 +177,86 @@ void IndicatorOperator::Follow(int32_t first, int32_t last) {
 
 // Gives the copies the input's range. Answers the first index whose outputs no longer hold because of that.
 Index IndicatorOperator::FollowRange(int32_t first, Index size) {
-    const bool overlaps = Size() > 0 && first <= m_first && m_first < first + size;
-    const Index older = overlaps ? Index(m_first) - first : 0;
+    const bool overlaps = Size() > 0 && first <= m_columns.first && m_columns.first < first + size;
+    const Index older = overlaps ? Index(m_columns.first) - first : 0;
     const Index kept = overlaps ? std::min(Size(), size - older) : 0;
-    for (size_t i = 0; i < m_inputColumns.size(); ++i) {
-        Pass::Column& column = m_inputColumns[i];
+    for (size_t i = 0; i < m_columns.inputs.size(); ++i) {
+        Pass::Column& column = m_columns.inputs[i];
         column.insert(column.begin(), size_t(older), kNoValue);
         Resize(column, size);
         const std::span<double> all(column);
         if (older > 0) m_input->ReadColumn(first, m_inputFields[i], all.first(size_t(older)));
         if (older + kept < size) m_input->ReadColumn(int32_t(first + older + kept), m_inputFields[i], all.subspan(size_t(older + kept)));
     }
-    m_first = first;
+    m_columns.first = first;
     return older > 0 ? 0 : kept;
 }
 
 // Answers the first index at which an input differs from its copy, or the size.
 Index IndicatorOperator::CopyChanges(Index begin, Index end) {
     Index changed = Size();
-    if (begin >= end) return changed;
-    m_fresh.resize(size_t(end - begin));
-    for (size_t i = 0; i < m_inputColumns.size(); ++i) {
-        m_input->ReadColumn(int32_t(m_first + begin), m_inputFields[i], m_fresh);
-        const auto [fresh, held] = std::mismatch(m_fresh.begin(), m_fresh.end(), m_inputColumns[i].begin() + begin,
-                                                 [](double a, double b) { return a == b || (std::isnan(a) && std::isnan(b)); });
-        if (fresh == m_fresh.end()) continue;
-        std::copy(fresh, m_fresh.end(), held);
-        changed = std::min(changed, held - m_inputColumns[i].begin());
+    for (; begin < end; begin += kBlock) {
+        m_fresh.resize(size_t(std::min(kBlock, end - begin)));
+        for (size_t i = 0; i < m_columns.inputs.size(); ++i) {
+            Pass::Column& column = m_columns.inputs[i];
+            m_input->ReadColumn(int32_t(m_columns.first + begin), m_inputFields[i], m_fresh);
+            const auto [fresh, held] = std::mismatch(m_fresh.begin(), m_fresh.end(), column.begin() + begin,
+                                                     [](double a, double b) { return a == b || (std::isnan(a) && std::isnan(b)); });
+            if (fresh == m_fresh.end()) continue;
+            std::copy(fresh, m_fresh.end(), held);
+            changed = std::min(changed, held - column.begin());
+        }
     }
     return changed;
+}
+
+// Longer columns
+
+void IndicatorOperator::Columns::Resize(Index size) {
+    for (auto* columns : {&inputs, &outputs})
+        for (Pass::Column& column : *columns) ::Resize(column, size);
+}
+
+void IndicatorOperator::BeginLonger(int32_t first, Index size) {
+    m_longer = std::make_unique<Columns>(m_indicator);
+    m_longer->first = first;
+    m_longer->Resize(size); // takes the room, but touches none of it
+    m_longer->Resize(0);
+    GetManager().WorkInTurns(*this, [this] { return FillLonger(); });
+}
+
+bool IndicatorOperator::FillLonger() {
+    const DispatchGuard guard(*this);
+    int32_t heldFirst = 0, heldLast = 0;
+    const bool holds =
+        m_input && m_input->GetRecRange(&heldFirst, &heldLast) > 0 && heldFirst <= m_longer->first && m_longer->first <= heldLast;
+    if (holds && !FillPart(*m_longer, Index(heldLast) - m_longer->first + 1)) return true;
+
+    const std::unique_ptr<Columns> longer = std::move(m_longer);
+    if (holds) {
+        std::swap(m_columns, *longer);
+        FollowPriceType();
+        ComputeFrom(0);
+        Follow(INT32_MAX, INT32_MIN); // older records may have come meanwhile
+    } else {                          // the records with which they begin are gone
+        FollowAll();
+    }
+    AskForHistory();
+    if (!m_longer && m_heldReset) NotifyReset(*std::exchange(m_heldReset, {}));
+    return false;
+}
+
+// As much as a turn has time for, even where each fresh page of memory is dear. Answers whether that was the last part.
+bool IndicatorOperator::FillPart(Columns& columns, Index size) {
+    constexpr Index kValues = 128 * 1024;
+    const Index begin = std::min(columns.Size(), size), count = kValues / (std::ssize(columns.inputs) + std::ssize(columns.outputs));
+    columns.Resize(std::min(begin + count, size));
+    m_input->EnterRead();
+    for (size_t i = 0; i < m_inputFields.size(); ++i)
+        m_input->ReadColumn(int32_t(columns.first + begin), m_inputFields[i], std::span(columns.inputs[i]).subspan(size_t(begin)));
+    m_input->LeaveRead();
+    for (Pass::Column& column : columns.outputs) Empty(std::span(column).subspan(size_t(begin)));
+    return columns.Size() == size;
 }
 
 static uint8_t PriceTypeForAverages(uint8_t source) {
@@ -220,7 +286,7 @@ bool IndicatorOperator::FollowPriceType() {
 // Computing
 
 Pass IndicatorOperator::MakePass(Index from) {
-    return {m_arguments, m_inputColumns, m_outputColumns, Timeline(*m_input, m_first, m_days), m_unitsPerPrice, from, Size()};
+    return {m_arguments, m_columns.inputs, m_columns.outputs, Timeline(*m_input, m_columns.first, m_days), m_unitsPerPrice, from, Size()};
 }
 
 void IndicatorOperator::ComputeAnew() {
@@ -230,7 +296,7 @@ void IndicatorOperator::ComputeAnew() {
 }
 
 void IndicatorOperator::ComputeFrom(Index from) {
-    for (Pass::Column& column : m_outputColumns) {
+    for (Pass::Column& column : m_columns.outputs) {
         column.resize(size_t(from)); // so that no more is moved than stays
         Resize(column, Size());
         Empty(std::span(column).subspan(size_t(from)));
@@ -242,7 +308,8 @@ void IndicatorOperator::ComputeFrom(Index from) {
 
 // The report reaches the input's newest record also where that has no value, so that a sliding set keeps step with the chart's.
 void IndicatorOperator::Report(Index from) {
-    const int32_t first = ToRecord(int64_t(m_first) + m_offset), last = ToRecord(m_first + Size() - 1 + std::max(m_offset, 0));
+    const int32_t first = ToRecord(int64_t(m_columns.first) + m_offset),
+                  last = ToRecord(m_columns.first + Size() - 1 + std::max(m_offset, 0));
     const bool shrank = m_count > 0 && (Size() == 0 || first > m_dataFirst || last < m_dataLast);
     m_dataFirst = first;
     m_dataLast = last;
@@ -258,9 +325,9 @@ int32_t IndicatorOperator::GetIndex(ETime time, bool* approximate) { return m_in
 bool IndicatorOperator::GetETime(int32_t record, int16_t which, uint32_t* out) { return m_input && m_input->GetETime(record, which, out); }
 
 bool IndicatorOperator::GetRecDouble(int32_t record, int16_t field, double* out) const {
-    const Index i = Index(record) - m_offset - m_first;
+    const Index i = Index(record) - m_offset - m_columns.first;
     if (size_t(field) >= m_indicator.outputs.size() || i < 0 || i >= Size()) return false;
-    const double value = m_outputColumns[size_t(field)][size_t(i)];
+    const double value = m_columns.outputs[size_t(field)][size_t(i)];
     if (Has(value)) *out = value;
     return Has(value);
 }
@@ -274,8 +341,8 @@ bool IndicatorOperator::GetRecDWord(int32_t record, int16_t field, uint32_t* out
 
 void IndicatorOperator::ReadColumn(int32_t first, int16_t field, std::span<double> out) const {
     const Index size = size_t(field) < m_indicator.outputs.size() ? Size() : 0;
-    const double* values = size > 0 ? m_outputColumns[size_t(field)].data() : nullptr;
-    Index i = Index(first) - m_offset - m_first;
+    const double* values = size > 0 ? m_columns.outputs[size_t(field)].data() : nullptr;
+    Index i = Index(first) - m_offset - m_columns.first;
     for (double& value : out) {
         value = i >= 0 && i < size && Has(values[i]) ? values[i] : kNoValue;
         ++i;

@@ -1,6 +1,8 @@
 // Serves the request for one indicator by its description. Its values are always those of one pass of the formula over all records of the
 // input: it keeps a copy of the fields that are read, and lets the formula go on from the first record in which they have changed.
 // Its record numbers and times are those of the input.
+// Years of minutes need more memory than one turn of the loop can fill. Their columns are made beside the present ones, which are shown
+// and follow the market until the formula has gone through the longer ones.
 #pragma once
 #include "client/indicators/Indicator.h"
 #include "client/operators/CustomPriceTypeOperator.h"
@@ -14,7 +16,7 @@ public:
     bool Create() override;
     void OnTimer(uint32_t clock) override;
     int OnSize(int mode, int32_t first, int32_t last) override;
-    bool IsRequestPending() const override { return m_input && m_input->IsRequestPending(); }
+    bool IsRequestPending() const override { return m_longer || (m_input && m_input->IsRequestPending()); }
     uint8_t GetMinutesDelayed() const override;
     uint16_t GetSessionID() const override { return m_input ? m_input->GetOperator()->GetSessionID() : uint16_t(0); }
 
@@ -41,6 +43,16 @@ protected:
     const OpRequest& GetInputRequest() const { return m_inputRequest; }
 
 private:
+    struct Columns {
+        explicit Columns(const Indicator& indicator)
+            : inputs(indicator.inputs.size()), outputs(indicator.outputs.size() + indicator.hiddenOutputs) {}
+        Index Size() const { return std::ssize(inputs.front()); }
+        void Resize(Index size);
+
+        int32_t first = 0; // the input's record at index 0
+        std::vector<Pass::Column> inputs, outputs;
+    };
+
     void OnChange(TRecordSet* set, int code, int32_t first, int32_t last) override;
     SessionInfo ReadHours() const;
     int16_t FindInputField(const InputField& field) const;
@@ -51,11 +63,14 @@ private:
     bool RepeatsPrices() const; // an average of one is written like the price
     Index FollowRange(int32_t first, Index size);
     Index CopyChanges(Index begin, Index end);
+    void BeginLonger(int32_t first, Index size);
+    bool FillLonger(); // a turn's part; answers whether more is left. At the end they take the place of the others
+    bool FillPart(Columns& columns, Index size);
     void ComputeFrom(Index from);
     void Report(Index from);
     Pass MakePass(Index from);
     std::string WriteCall(const std::string& inner) const;
-    Index Size() const { return std::ssize(m_inputColumns.front()); }
+    Index Size() const { return m_columns.Size(); }
 
     const Indicator& m_indicator;
     Arguments m_arguments;
@@ -69,10 +84,11 @@ private:
     double m_unitsPerPrice = 0;
     TradingDays m_days{[this] { return ReadHours(); }};
 
-    int32_t m_first = 0;        // the input's record at index 0
-    bool m_awaitsOlder = false; // records before it have come, and more are on their way
-    std::vector<Pass::Column> m_inputColumns, m_outputColumns;
-    Pass::Column m_fresh; // input on its way to being compared
+    Columns m_columns;
+    Pass::Column m_fresh;              // input on its way to being compared
+    bool m_awaitsOlder = false;        // records before the columns have come, and more are on their way
+    std::unique_ptr<Columns> m_longer; // null, or as far as they are filled
+    std::optional<bool> m_heldReset;   // the input's, told or not, until the longer columns are shown
 
     int32_t m_wantedFirst = INT32_MAX, m_wantedLast = INT32_MIN; // the input's records whose outputs were asked for
     int32_t m_askedFirst = INT32_MAX;                            // as far back as the input was asked

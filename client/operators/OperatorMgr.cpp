@@ -12,6 +12,7 @@
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Machine.h"
+#include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
@@ -22,6 +23,7 @@ static constexpr int kDeepest = 250; // levels of an expression; each takes its 
 OperatorMgr::OperatorMgr(SessionServices& session) : m_session(session) {}
 
 OperatorMgr::~OperatorMgr() {
+    if (m_turnTimer) KillThreadTimer(m_turnTimer);
     while (!m_owned.empty()) { // the newest first: operators let go of their inputs, which are older
         const std::unique_ptr<Operator> op = std::move(m_owned.back().op);
         m_owned.pop_back();
@@ -253,6 +255,23 @@ void OperatorMgr::OnTimer() {
     const uint32_t clock = ClockMs();
     ReturnMemoryOfLongSeries(clock);
     ForEach([&](Operator& op) { op.OnTimer(clock); });
+}
+
+// Long work
+
+void OperatorMgr::WorkInTurns(const Operator& op, std::function<bool()> part) {
+    m_longWork.push_back({op.GetId(), std::move(part)});
+    if (!m_turnTimer) m_turnTimer = SetThreadTimer(1, [this] { TakeTurn(); });
+}
+
+bool OperatorMgr::TakeTurn() {
+    if (!m_longWork.empty()) {
+        LongWork work = std::move(m_longWork.front());
+        m_longWork.pop_front(); // a host that is told of the end may run a loop of its own
+        if (FindOperator(work.op) && work.part()) m_longWork.push_front(std::move(work));
+    }
+    if (m_longWork.empty() && m_turnTimer) KillThreadTimer(std::exchange(m_turnTimer, 0));
+    return !m_longWork.empty();
 }
 
 // Broadcasts

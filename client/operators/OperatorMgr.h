@@ -4,6 +4,8 @@
 #include "client/operators/Operator.h"
 #include "platform/core/include/IdTable.h"
 
+#include <deque>
+#include <functional>
 #include <unordered_map>
 #include <vector>
 
@@ -46,6 +48,11 @@ public:
     void OnTimer();
     void RestampPendingDeletions();
 
+    // Work that would hold up keys and painting: a part in each turn of the loop, one operator after the other. `part` answers whether
+    // more is left; it isn't called any more once the operator has lost its users.
+    void WorkInTurns(const Operator& op, std::function<bool()> part);
+    bool TakeTurn(); // by its timer, and by tests; false: nothing is left
+
     void BroadcastFirstFlag(bool loggedOn);
     void BroadcastSecondFlag(uint8_t lostServices);
     void ReleaseDataManager(); // at closing: every operator gives its subscriptions back
@@ -81,6 +88,10 @@ private:
         uint32_t dwExpire = 0;    // clock of the deletion request; 0: registered
         std::vector<size_t> keys; // under which it stands in m_shared
     };
+    struct LongWork {
+        OpId op;
+        std::function<bool()> part;
+    };
     DataPath ChoosePath(const OpRequest& request) const;
     void LogCreation(const OpRequest& request) const;
     DeleteOpCache* FindOwned(const Operator* op);
@@ -101,4 +112,6 @@ private:
     int m_depth = 0;              // of requests that ask for their inputs
     std::string m_refusal, m_doubt;
     std::vector<OpId> m_changedSnapshots;
+    std::deque<LongWork> m_longWork;
+    UINT m_turnTimer = 0; // runs while there is long work
 };
