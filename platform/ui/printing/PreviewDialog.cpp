@@ -62,8 +62,10 @@ PreviewDialog::PreviewDialog(QPrinter& printer, QWidget* parent, std::function<v
     bar->addStretch();
     add("&Close", {}, [this] { reject(); });
 
-    const auto follow = [=] {
-        place->setText(QStringLiteral("Page %1 of %2").arg(view->currentPage()).arg(qMax(view->pageCount(), 1)));
+    const auto follow = [=, &printer] {
+        const QString text =
+            view->pageCount() == printer.toPage() ? QStringLiteral("Page %1 of the first %2") : QStringLiteral("Page %1 of %2");
+        place->setText(text.arg(view->currentPage()).arg(qMax(view->pageCount(), 1)));
         back->setEnabled(view->currentPage() > 1);
         next->setEnabled(view->currentPage() < view->pageCount());
     };

@@ -14,6 +14,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>
+#include <QPrinter>
 #include <QStackedLayout>
 
 namespace {
@@ -223,8 +224,11 @@ void WebPeer::Print() {
 }
 
 void WebPeer::Preview() {
+    constexpr int kPages = 20, kDotsPerInch = 120; // of a filing with hundreds of pages the engine would paint pictures for minutes
     const HWND self = m_handle;
     const bool print = PreviewWithToolkit(&Wnd(), m_title, [this, self](QPrinter& printer) {
+        printer.setFromTo(1, kPages);
+        printer.setResolution(kDotsPerInch);
         if (Of(self)) std::ignore = m_page->Print(printer);
     });
     if (print && Of(self)) Print();
