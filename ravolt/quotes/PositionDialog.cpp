@@ -1,10 +1,15 @@
 #include "ravolt/quotes/PositionDialog.h"
 
 #include "ECommon/ExactPrice.h"
+#include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Edit.h"
+#include "quillmod/include/IMarketInfo.h"
+#include "quillmod/include/Quillmod.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/grid/ColorRows.h"
 #include "ravolt/quotes/QuoteRecord.h"
@@ -53,9 +58,28 @@ std::optional<double> ExchangePrice(CDataExchange& dx, UINT control, uint8_t typ
     return price;
 }
 
+// In New York's evening it is tomorrow in Tokyo.
+ETime DateAtExchange(const std::string& symbol) {
+    constexpr int kStandardMinutes = -300, kSummerMinutes = -240; // New York's
+    const ETime now = pArkwellClient->GetServerETime();
+    IMarketInfo* market = Globals().m_pQuillmod ? Globals().m_pQuillmod->GetMarketInfo() : nullptr;
+    const char* exchange = market ? market->GetTimeZoneName(GetSymbolWithoutPrefix(symbol).c_str()) : "";
+    if (!*exchange) return now.GetDate();
+    SYSTEMTIME unused;
+    int summer = 0;
+    pArkwellClient->GetServerTime(&unused, &summer);
+    const int toUtc = -(summer ? kSummerMinutes : kStandardMinutes);
+    std::tm fields{};
+    now.GetYMD(fields.tm_year, fields.tm_mon, fields.tm_mday);
+    fields.tm_year -= 1900;
+    --fields.tm_mon;
+    const int offset = market->GetExchangeOffsetAt(int32_t(MakeUtc(fields)), exchange);
+    return ETime(now.GetValue() + uint32_t(toUtc + offset) * ETime::kMinute).GetDate();
+}
+
 // The day of a trade that was made just now: in the evening some markets are in tomorrow's session already.
-ETime TradeDate(const SnapshotSet* set) {
-    ETime date = pArkwellClient->GetServerETime().GetDate(), session;
+ETime TradeDate(const std::string& symbol, const SnapshotSet* set) {
+    ETime date = DateAtExchange(symbol), session;
     if (uint32_t day = 0; set && set->GetDWord(Snap::CurrentDay, &day) && day) session.SetYMDFromNumber(int(day));
     return std::max(date, session);
 }
@@ -76,7 +100,9 @@ CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId
                 .multiplier = position.multiplier,
                 .useBidAsk = position.useBidAsk,
                 .commission = position.commission};
-    (position.date != ETime() ? position.date : TradeDate(row.GetSet())).GetYMD(m_values.year, m_values.month, m_values.day);
+    const ETime today = TradeDate(row.GetExpr(), row.GetSet());
+    m_latestEntry = std::max(today, position.date);
+    (position.date != ETime() ? position.date : today).GetYMD(m_values.year, m_values.month, m_values.day);
 
     OnNotify(kSharesSpin, UDN_DELTAPOS, &CDlgPosition::OnSharesStep);
     OnNotify(kDateSpin, UDN_DELTAPOS, &CDlgPosition::OnDateStep);
@@ -133,6 +159,10 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
     if (dx.failed) return;
     ETime date;
     date.SetYMD(m_values.year, m_values.month, m_values.day);
+    if (date > m_latestEntry) {
+        dx.m_lastControl = kMonth;
+        return dx.Fail("The entry date has not come yet. Its order is month, day, year.");
+    }
     m_position = {.shares = m_values.side ? -shares : shares,
                   .basis = basis,
                   .stop = stop,

@@ -29,7 +29,8 @@ private:
     const uint8_t m_priceType; // of the quote
     Values m_values;
     const FieldId m_focus;
-    UINT m_steppedPart; // the edit of the date that had the focus last
+    UINT m_steppedPart;  // the edit of the date that had the focus last
+    ETime m_latestEntry; // whose month comes first, so that 05 03 is easily May in place of March
 };
 
 bool AgreesToLosePosition(CWnd& window, const QuoteRecord& row); // the row may go while the question stands
