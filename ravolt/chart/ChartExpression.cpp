@@ -168,7 +168,7 @@ std::string ChartExpression::NoPricesNotice() const {
     if (m_view.m_pHScale->GetBarOffset() < 0) return ""; // a stretch without trades
     const bool formula = std::ranges::any_of(std::array{" + ", " - ", " * ", " / "},
                                              [&](const char* sign) { return symbol.find(sign) != std::string::npos; });
-    if (formula) return "No prices: the symbols of this formula have no bars of the same hours. Try days.";
+    if (formula) return "No prices: the symbols of this formula have no bars of the same hours. Try 30 minutes, or days.";
     return Format(m_view.m_bTickChart ? "No ticks of %s." : "No recent prices of %s.", symbol);
 }
 
