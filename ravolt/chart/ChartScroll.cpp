@@ -1,5 +1,6 @@
 #include "ravolt/chart/ChartScroll.h"
 
+#include "ECommon/DisplayTime.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Wnd.h"
 #include "ravolt/base/FrameCalls.h"
@@ -52,7 +53,8 @@ bool ChartScroll::GoToDate(uint32_t date, Position position) {
     int32_t first = 0, last = 0;
     if (!set || !set->GetRecRange(&first, &last)) return false;
     const int32_t anchor = position == kLeft ? first : position == kRight ? last : m_chart.MiddleIndex();
-    const int32_t index = IndexOfTime(date);
+    const bool isIntraday = set->GetIntervalDWord() < ETime::kDaily; // whose times are the user's: his day begins at his midnight
+    const int32_t index = IndexOfTime(isIntraday ? FromDisplayTime(date).GetValue() : date);
     if (index != kNoRecord && anchor != kNoRecord) m_chart.ScrollAndRefresh(index - anchor);
     m_chart.RefreshPanes(true); // a scale set by hand was meant for other prices
     return true;

@@ -1,4 +1,6 @@
 // The window of one chart over scripted records: its panes, input, commands and files.
+#include "ECommon/DisplayTime.h"
+#include "ECommon/EPrice.h"
 #include "ECommon/StreamData.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Registry.h"
@@ -220,8 +222,14 @@ TEST(ChartWindow, ScrollsByWheelAndKeys) {
     }
     uint32_t time = 0;
     ASSERT_TRUE(chart->GetMainRecordSet()->GetETime(newest - 500, TRecordSet::OpenTime, &time));
-    chart->SendMessage(WM_GO_TO_DATE, time, 2);
-    EXPECT_EQ(chart.LastRecord(), newest - 500);
+    const uint32_t shownInTokyo = time + 14 * ETime::kHour;
+    for (const auto& [zone, asked] : {std::pair("America/New_York", time), {"Asia/Tokyo", shownInTokyo}}) {
+        chart->SendMessage(WM_VIEW_COMMAND, kScrollRecords, 100);
+        SetDisplayTimeZone(zone);
+        chart->SendMessage(WM_GO_TO_DATE, asked, 2);
+        SetDisplayTimeZone(-300);
+        EXPECT_EQ(chart.LastRecord(), newest - 500) << zone;
+    }
 }
 
 TEST(ChartWindow, CommandsTurnTheirSettingsOnAndOff) {
