@@ -28,6 +28,9 @@ struct CAlarm {
     std::string m_strSound; // empty: the default sound
     std::string m_strComment, m_strEmailMemo, m_strEmailRecipients, m_strWorkspace;
 
+    int32_t m_lastDay = 0; // yyyymmdd, of the contract that it was set for; 0: that has none, or none is known yet
+    bool m_isOver = false; // with that contract; by now the symbol names the next one
+
     ETime m_tCreated, m_tTriggered;
     uint32_t m_dwTriggerValue = 0;
     std::string m_strOwedMail; // the id of its mail, from the firing until the mail queue has it
@@ -35,6 +38,7 @@ struct CAlarm {
     static CAlarm WithDefaults(); // delivery and texts of the preferences
 
     bool IsPending() const { return m_state == AlarmState::kPending; }
+    bool MayFire() const { return IsPending() && !m_isOver; }
     bool Delivers(AlarmEvent event) const { return m_dwEvent & event; }
     void SetDelivery(AlarmEvent event, bool on) { m_dwEvent = on ? m_dwEvent | event : m_dwEvent & ~event; }
     bool ShowsDialog() const { return Delivers(ALARM_EVENT_DIALOG) || !Delivers(ALARM_EVENT_EMAIL); }

@@ -24,7 +24,7 @@ static bool WaitsForTheSame(const CAlarm& a, const CAlarm& b) {
 
 static bool IsWaiting(const std::string& symbol, const CAlarm& alarm) {
     if (!AlarmManager()) return false;
-    const auto isSame = [&](const auto& held) { return held.second.IsPending() && WaitsForTheSame(held.second, alarm); };
+    const auto isSame = [&](const auto& held) { return held.second.MayFire() && WaitsForTheSame(held.second, alarm); };
     return std::ranges::any_of(AlarmManager()->Symbols(), [&](const CAlarmSymbol* held) {
         return CompareNoCase(held->m_strExpr, symbol) == 0 && std::ranges::any_of(held->m_alarms, isSame);
     });

@@ -34,6 +34,7 @@ void WriteAlarm(StreamData& stream, const CAlarm& alarm) {
     stream.PutLong(!alarm.IsPending());
     stream.PutString(alarm.m_strOwedMail);
     stream.PutLong(alarm.m_awaitsOtherSide);
+    stream.PutLong(alarm.m_lastDay);
 }
 
 void WriteBlock(StreamData& stream, std::span<const CAlarmSymbol* const> symbols, bool seen) {
@@ -100,6 +101,7 @@ std::optional<CAlarm> ReadAlarm(StreamData& stream, bool seen) {
         fired = stream.GetLong(fired);
         alarm.m_strOwedMail = stream.GetString();
         alarm.m_awaitsOtherSide = stream.GetLong() != 0;
+        alarm.m_lastDay = stream.GetLong();
     }
     alarm.m_state = seen ? AlarmState::kSeen : fired ? AlarmState::kFired : AlarmState::kPending;
     return alarm;

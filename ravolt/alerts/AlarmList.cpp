@@ -185,6 +185,8 @@ void CDlgAlarmManager::OnContextMenu(CWnd*, CPoint screen) {
     if (!bar.LoadMenu(resource)) return;
     CMenu& menu = *bar.GetSubMenu(0);
     if (resource == kFiredAlertMenu) menu.EnableMenuItem(ID_ALERT_REARM, MF_GRAYED);
+    if (const CAlarm* alarm = m_manager.Find(tree.AlarmOf(item)); alarm && alarm->m_isOver)
+        for (const UINT id : {ID_ALERT_TRIGGER, ID_ALERT_REARM}) menu.EnableMenuItem(id, MF_GRAYED);
     const HWND self = m_hWnd;
     const auto command = UINT(menu.TrackPopupMenu(TPM_RIGHTBUTTON | TPM_RETURNCMD, screen.x, screen.y, this));
     if (IsWindow(self)) Run(command, ids);

@@ -9,13 +9,15 @@
 #include "ravolt/alerts/AlarmFile.h"
 #include "ravolt/alerts/AlarmQuote.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/quotes/LastDay.h"
 
 #include <cmath>
 
 struct CAlarmManager::Symbol : CAlarmSymbol {
     std::unique_ptr<AlarmQuote> quote; // while an alert is pending, if the client library gives one
     bool lacksQuote = false;
-    bool hasTitle = false; // the real one, not a notice of the lookup
+    bool hasTitle = false;      // the real one, not a notice of the lookup
+    bool knowsContract = false; // its quote has told which one the symbol names
     bool NamesPosition() const { return m_strExpr.find('!') != std::string::npos; }
 };
 
@@ -78,6 +80,13 @@ void CAlarmManager::RetryWhatFailed() {
     if (m_modified) SaveSoon();
     for (auto& [key, symbol] : m_symbols)
         if (symbol->lacksQuote) Resume(*symbol);
+}
+
+void CAlarmManager::FollowDay() {
+    const ETime day = pArkwellClient->GetServerETime().GetDate();
+    if (std::exchange(m_marketDay, day) == day) return;
+    for (auto& [key, symbol] : m_symbols)
+        if (EndWithContract(*symbol)) Watch(*symbol);
 }
 
 // ---- What there is
@@ -176,7 +185,7 @@ void CAlarmManager::Trigger(AlarmId id) {
     const auto [symbol, alarm] = Locate(id);
     if (!alarm) return;
     JudgeReadings(*symbol);
-    if (alarm->IsPending()) {
+    if (alarm->MayFire()) {
         alarm->m_bTriggerOnNextUpdate = true;
         alarm->m_awaitsOtherSide = false;
         if (const auto value = symbol->quote ? symbol->quote->Set()->GetExactValue(alarm->m_nField) : std::nullopt)
@@ -247,7 +256,7 @@ void CAlarmManager::Tell(AlarmId id) {
 static std::vector<FieldWatch> WatchesOf(const CAlarmSymbol& symbol) {
     std::vector<FieldWatch> watches;
     for (const auto& [id, alarm] : symbol.m_alarms) {
-        if (!alarm.IsPending()) continue;
+        if (!alarm.MayFire()) continue;
         const auto known = std::ranges::find(watches, alarm.m_nField, &FieldWatch::id);
         FieldWatch& watch = known != watches.end() ? *known : watches.emplace_back(FieldWatch{alarm.m_nField});
         if (alarm.m_bTriggerOnNextUpdate) watch.high = -INFINITY;
@@ -265,9 +274,12 @@ static std::vector<FieldWatch> WatchesOf(const CAlarmSymbol& symbol) {
 }
 
 void CAlarmManager::Watch(Symbol& symbol) {
-    std::vector<FieldWatch> watches = WatchesOf(symbol);
-    if (!watches.empty() && !symbol.quote)
+    if (!WatchesOf(symbol).empty() && !symbol.quote) {
         symbol.quote = std::make_unique<AlarmQuote>(symbol.m_strExpr, [this, &symbol] { OnQuote(symbol); });
+        symbol.knowsContract = false;
+    }
+    EndWithContract(symbol);
+    std::vector<FieldWatch> watches = WatchesOf(symbol);
     symbol.lacksQuote = !watches.empty() && !symbol.quote->Set();
     if (watches.empty() || symbol.lacksQuote) return symbol.quote.reset();
     symbol.quote->Set()->Watch(std::move(watches));
@@ -287,7 +299,8 @@ void CAlarmManager::Resume(Symbol& symbol) {
 
 void CAlarmManager::OnQuote(Symbol& symbol) {
     RefreshTitle(symbol);
-    if (JudgeReadings(symbol)) Watch(symbol);
+    const bool ended = !symbol.knowsContract && EndWithContract(symbol);
+    if (JudgeReadings(symbol) || ended) Watch(symbol);
 }
 
 void CAlarmManager::RefreshTitle(Symbol& symbol) {
@@ -311,14 +324,31 @@ void CAlarmManager::FollowContract(Symbol& symbol) {
     symbol.quote->Set()->Watch(WatchesOf(symbol));
 }
 
+// An alert ends with the contract that it was set for: next year's option has the same name. True when one has ended now.
+bool CAlarmManager::EndWithContract(Symbol& symbol) {
+    const SnapshotSet* quote = symbol.quote ? symbol.quote->Set() : nullptr;
+    symbol.knowsContract = quote && symbol.quote->IsKnown();
+    bool ended = false;
+    for (auto& [id, alarm] : symbol.m_alarms) {
+        if (alarm.m_isOver) continue;
+        LastDay contract(alarm.m_lastDay);
+        if (symbol.knowsContract) contract.Read(*quote);
+        if (std::exchange(alarm.m_lastDay, contract.Stored()) != contract.Stored()) SaveSoon();
+        if (!contract.IsOver()) continue;
+        ended = alarm.m_isOver = true;
+        Changed(alarm);
+    }
+    return ended;
+}
+
 bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge(symbol, symbol.quote->Set()->TakeReadings()); }
 
 bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {
     if (readings.empty()) return false;
-    bool changed = false;
+    bool changed = EndWithContract(symbol);
     for (auto& entry : symbol.m_alarms) {
         CAlarm& alarm = entry.second;
-        if (!alarm.IsPending()) continue;
+        if (!alarm.MayFire()) continue;
         const auto first = std::ranges::find_if(readings, [&](const FieldReading& reading) {
             if (reading.id != alarm.m_nField) return false;
             if (alarm.IsReachedBy(reading.value)) return !alarm.m_awaitsOtherSide;

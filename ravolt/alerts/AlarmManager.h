@@ -40,6 +40,7 @@ public:
     const std::string& Path() const { return m_path; }
     std::string BackupPath() const { return m_path + "-bak"; }
     void RetryWhatFailed(); // saving, and symbols that got no quote
+    void FollowDay();       // after the market's midnight alerts end with their contracts
 
     // What there is. Pointers hold until the next change.
     const CAlarm* Find(AlarmId id) const;
@@ -76,6 +77,7 @@ private:
     void OnQuote(Symbol& symbol);
     void RefreshTitle(Symbol& symbol);
     void FollowContract(Symbol& symbol);
+    bool EndWithContract(Symbol& symbol);
     bool JudgeReadings(Symbol& symbol);
     bool Judge(Symbol& symbol, const std::vector<FieldReading>& readings);
     void Fire(CAlarm& alarm, double value);
@@ -89,6 +91,7 @@ private:
     std::unordered_map<AlarmId, Symbol*> m_symbolOf;
     std::set<AlarmId> m_fired, m_owingMail;
     AlarmId m_lastId = 0;
+    ETime m_marketDay;
 
     std::vector<AlarmObserver*> m_observers;
     bool m_modified = false, m_saveDue = false, m_saveFailed = false, m_firedSinceSave = false;

@@ -1,6 +1,7 @@
 #include "ravolt/alerts/AlarmTree.h"
 
 #include "platform/core/include/Text.h"
+#include "ravolt/quotes/LastDay.h"
 
 namespace {
 
@@ -17,7 +18,8 @@ std::string SymbolText(const CAlarmSymbol& symbol) {
 
 std::string AlarmText(const CAlarm& alarm, const char* gap) {
     const std::string text = Format("%s %s %s", alarm.GetFieldName(), alarm.GetConditionText(), alarm.TargetText());
-    return (alarm.IsPending() ? text + gap : Format("%s (%s)  ", text, alarm.TriggerTimeText())) + alarm.m_strComment;
+    if (!alarm.IsPending()) return Format("%s (%s)  %s", text, alarm.TriggerTimeText(), alarm.m_strComment);
+    return text + gap + (alarm.m_isOver ? LastDay(alarm.m_lastDay).Notice() + kGap : "") + alarm.m_strComment;
 }
 
 } // namespace

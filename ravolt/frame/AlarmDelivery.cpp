@@ -79,6 +79,7 @@ void AlarmDelivery::Housekeeping() {
     constexpr int kSecondsBetweenSounds = 10;
     if (!m_manager || IsProgramClosing()) return;
     m_manager->RetryWhatFailed();
+    m_manager->FollowDay();
     m_mails->Step(TickCount64());
     SettleOwedMails();
     TellOnceIfUnsaved(m_mails->IsSaved(), m_toldMailsUnsaved, "The waiting alert emails", m_mails->Path());

@@ -1,4 +1,5 @@
-"""The windows of an option say that it has expired, left open over its end and after the next start: by then its name means next year's."""
+"""The windows of an option and its alerts say that it has expired, left open over its end and after the next start: by then its name means
+next year's."""
 import datetime
 import time
 
@@ -26,6 +27,10 @@ with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before i
     desk.sees("NYSE:XYZ XI,T -- XYZ DEC 45 Put*")
     desk.menu("File", "New", "Tabular Bar")
     desk.sees("NYSE:XYZ XI,1 -- XYZ DEC 45 Put")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on NYSE:XYZ XI")
+    desk.type("3\n")
+    desk.sees_no("Untriggered Alert*")
     desk.menu("Window", "Tile Vertically")
     while desk.status()[0] > 12 * 3600:
         time.sleep(LOOK)
@@ -38,3 +43,5 @@ with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before i
     desk.environment["RAVOLT_CLOCK"] = f"{monday:.0f}@{time.time():.0f}"
     desk.start()
     say_so()
+    desk.press("ctrl+shift+a")
+    desk.sees("Last <= 3.00 * Expired 12/18/2026*", inside="Alerts*")

@@ -104,6 +104,33 @@ TEST_F(Alarms, CompareThePricesOfOneContractOnly) {
     EXPECT_THAT(States(), Not(Contains(kPending)));
 }
 
+TEST_F(Alarms, EndWithTheContractThatTheyWereSetFor) {
+    const char* put = "O:AAA 12C10";
+    const auto price = [&](double last, int expiry) {
+        quotes->Send(put, {{IQuote::FIELD_LAST, last}, {IQuote::FIELD_EXPIRATION_DATE, expiry}, {IQuote::FIELD_ASK_CHANGED, 1}});
+    };
+    Add(AlarmAt(kAtOrBelow, "3"), put);
+    price(4, 20990115);
+    EndTurn();
+    Restart();
+    price(2, 21000115); // by now the name means the next one
+    const AlarmId next = Add(AlarmAt(kAtOrBelow, "1"), put);
+    price(0.5, 21000115);
+    EXPECT_THAT(States(), ElementsAre(kPending, kFired));
+    EXPECT_TRUE(AllAlarms(*manager).front().m_isOver);
+
+    manager->DeleteAlarms({next});
+    EndTurn();
+    Restart();
+    price(0.4, 21000115);
+    EXPECT_THAT(States(), ElementsAre(kPending));
+
+    const AlarmId past = Add(AlarmAt(kAtOrBelow, "3"), "O:AAA 12C20");
+    quotes->Send("O:AAA 12C20", {{IQuote::FIELD_LAST, 2}, {IQuote::FIELD_EXPIRATION_DATE, 19690117}, {IQuote::FIELD_ASK_CHANGED, 1}});
+    manager->Trigger(past);
+    EXPECT_EQ(FiredAt(past), "pending");
+}
+
 TEST_F(Alarms, CountLargeVolumesAndIgnoreWhatIsMissingOrClearedDown) {
     const AlarmId volume = Add(AlarmAt(kAtOrAbove, "3,000,000,000", Snap::Volume, kPriceCommas));
     const AlarmId bid = Add(AlarmAt(kAtOrBelow, "5", Snap::Bid)), last = Add(AlarmAt(kAtOrBelow, "5"));
