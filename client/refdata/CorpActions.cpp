@@ -1,6 +1,8 @@
 #include "client/refdata/CorpActions.h"
 
+#include "client/include/SplitShares.h"
 #include "client/refdata/MarketTime.h"
+#include "client/refdata/RefData.h"
 
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Characters.h"
@@ -85,6 +87,14 @@ bool CorpActions::GetFactor(uint32_t symbolId, ETime time, double& factor) {
     if (next == actions->end() || next->factor == 0) return false;
     factor = next->factor;
     return true;
+}
+
+double SharesForOne(const std::string& symbol, ETime held, ETime day) {
+    CorpActions& actions = TheRefData().corpActions;
+    const uint32_t id = actions.GetSymbolId(symbol.c_str());
+    double all = 1, later = 1; // what prices of the two days are multiplied with
+    if (id && actions.GetFactor(id, held, all)) actions.GetFactor(id, day, later);
+    return later / all;
 }
 
 bool CorpActions::IsSplitDate(uint32_t symbolId, ETime time, double& first, double& second, uint16_t& packed) {

@@ -3,8 +3,11 @@
 #include "ECommon/StreamData.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/MapSymbol.h"
+#include "client/include/SplitShares.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/quotes/FieldText.h"
 
 #include <algorithm>
 #include <array>
@@ -16,6 +19,7 @@ namespace {
 
 constexpr FieldId kFollowThePrice[] = {Field::Profit, Field::ProfitPercent, Field::ProfitToday, Field::Value,
                                        Field::Risk,   Field::RiskPoints,    Field::RiskPercent};
+constexpr FieldId kFollowSplits[] = {Field::Shares, Field::Basis, Field::Stop, Field::Cost};
 
 size_t CommentPlace(FieldId field) { return field == Field::Comment ? 0 : size_t(Field::Comment2 - field + 1); }
 
@@ -114,8 +118,35 @@ void QuoteRecord::TakeUntypedPrices() {
     if (stop) m_position.stop = ExactPrice(stop, m_priceType);
 }
 
+// "200 shares at 75.00, stop 67.50"
+std::string QuoteRecord::PositionText() const {
+    const auto shown = [&](FieldId field) { return ScreenText(*this, field, {}).text; };
+    std::string text = shown(Field::Shares) + " shares";
+    if (m_position.basis) text += " at " + shown(Field::Basis);
+    if (m_position.stop) text += ", stop " + shown(Field::Stop);
+    return text;
+}
+
+// As the broker's books do: else half of the value would seem lost on the morning after.
+void QuoteRecord::FollowSplits() {
+    const auto day = ShownDay(*GetSet());
+    if (!day || *day == m_position.countedOn || !m_position.IsHeld() || m_untypedPrices) return;
+    if (*day > pArkwellClient->GetServerETime().GetDate())
+        return; // a split counts from New York's midnight, and Tokyo's day begins before it
+    const ETime before = std::exchange(m_position.countedOn, *day);
+    const double shares = before != ETime() && before < *day ? SharesForOne(GetExpr(true), before, *day) : 1;
+    if (shares == 1) return;
+    const std::string old = PositionText();
+    m_position.shares *= shares;
+    for (std::optional<double>* price : {&m_position.basis, &m_position.stop})
+        if (*price) **price /= shares;
+    Frame().TellLater(Format("%s has been split, and your position with it.\nBefore: %s\nNow: %s", GetExpr(), old, PositionText()));
+    Frame().MarkWorkspaceDirty();
+}
+
 bool QuoteRecord::RecomputePosition() {
     TakeUntypedPrices();
+    if (GetSet()) FollowSplits();
     const SnapshotSet* set = GetSet();
     if (!set || !m_position.IsHeld() || !m_position.basis || HasExpired()) return std::exchange(m_figures, {}).has_value();
     auto previousClose = Price(*set, Snap::PreviousClose);
@@ -139,6 +170,8 @@ void QuoteRecord::ApplyChanges(FieldChangeSet& changed) {
     const bool moved = priced && RecomputePosition();
     if (moved)
         for (const FieldId field : kFollowThePrice) changed.Add(field);
+    if (changed.Contains(Snap::CurrentDay))
+        for (const FieldId field : kFollowSplits) changed.Add(field);
     if (moved || changed.Contains(Snap::Volume) || changed.Contains(Snap::Currency)) Recount();
 }
 
@@ -325,6 +358,7 @@ void QuoteRecord::Save(StreamData& stream) const {
             stream.PutByte(price.has_value());
             stream.PutDouble(price.value_or(0));
         }
+        stream.PutDWord(m_position.countedOn.GetValue());
     }
     stream.CloseBlock();
     stream.CloseBlock();
@@ -359,6 +393,7 @@ void QuoteRecord::Load(StreamData& stream) {
                 const double value = finite(stream.GetDouble());
                 if (has) *price = value;
             }
+            position.countedOn = stream.GetDWord();
         }
         stream.CloseBlock();
     }

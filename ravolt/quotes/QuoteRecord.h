@@ -24,7 +24,7 @@ public:
     bool IsQuote() const { return m_kind == QuoteRowKind::Quote; }
 
     const Position& GetPosition() const { return m_position; }
-    void SetPosition(const Position& position); // without shares there is none; the sums follow
+    void SetPosition(const Position& position);                              // without shares there is none; the sums follow
 
     // A contract's name means the next one of that name later. So the row keeps the day on which its own ends, and gives up its quote then.
     bool HasExpired() const { return m_lastDay.IsOver(); }
@@ -66,6 +66,8 @@ protected:
 
 private:
     void TakeUntypedPrices();
+    void FollowSplits();
+    std::string PositionText() const;
     bool RecomputePosition(); // true when a figure has changed
     void Recount();
     void Count(const Totals& share);

@@ -2,6 +2,7 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/quotes/LabelledQuote.h"
 #include "ravolt/quotes/QuoteRecord.h"
@@ -43,6 +44,8 @@ protected:
         return texts;
     }
 
+    // The client library reads it as it starts, and where no service tells the time it is 1969.
+    const bool hasSplits = WriteWholeFile(ProgramFolder() + "CorpActs.inf", "19691231\nSPL,2/1\n");
     ScriptedQuotes quotes;
     LiveRows rows{[] {}};
     std::vector<std::unique_ptr<QuoteRecord>> owned;
@@ -151,6 +154,29 @@ TEST_F(Rows, AFundsChangeIsTodaysOnlyWithAValueOfToday) {
     EXPECT_EQ(Shown(fund, {Field::Profit, Field::ProfitToday}), Texts({"10.00", ""}));
     Send("FUND", {{Q::FIELD_LAST, 11.5}, {Q::FIELD_PREVIOUS_CLOSE, 11}, {Q::FIELD_TRADING_DAY, kToday}});
     EXPECT_EQ(Shown(fund, {Field::Profit, Field::ProfitToday}), Texts({"15.00", "5.00"}));
+}
+
+TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
+    struct Hearing : FrameCalls {
+        Hearing() { SetFrame(this); }
+        ~Hearing() override { SetFrame(nullptr); }
+        void TellLater(const std::string& text) override { told.push_back(text); }
+        Texts told;
+    } frame;
+    const std::initializer_list<FieldId> held = {Field::Shares, Field::Basis, Field::Stop, Field::Cost, Field::Profit};
+    QuoteRecord& row = Add("SPL", {{Q::FIELD_LAST, 176}, {Q::FIELD_BASE_CODE, 'm'}, {Q::FIELD_TRADING_DAY, 19691230}},
+                           {.shares = 100, .basis = 150, .stop = 135});
+    Send("SPL", {{Q::FIELD_LAST, 175}});
+    EXPECT_EQ(Shown(row, held), Texts({"100", "150.00", "135.00", "15,000.00", "2,500.00"}));
+    for (const double price : {88, 87}) Send("SPL", {{Q::FIELD_LAST, price}, {Q::FIELD_TRADING_DAY, 19691231}});
+    EXPECT_EQ(Shown(row, held), Texts({"200", "75.00", "67.50", "15,000.00", "2,400.00"}));
+    EXPECT_EQ(frame.told, Texts({"SPL has been split, and your position with it.\nBefore: 100 shares at 150.00, stop 135.00\n"
+                                 "Now: 200 shares at 75.00, stop 67.50"}));
+
+    // What is entered on that day counts the new shares already.
+    row.SetPosition({.shares = 10, .basis = 80});
+    Send("SPL", {{Q::FIELD_LAST, 88}});
+    EXPECT_EQ(Shown(row, {Field::Shares}), Texts({"10"}));
 }
 
 TEST_F(Rows, AContractThatIsOverHasNoPriceAndNoPartInTheSums) {
