@@ -64,8 +64,7 @@ static double OptionValue(double price, double strike, double years, char side) 
 }
 
 int64_t PreviousClose(const Listing& listing, int day, int64_t lastOfDayBefore) {
-    const bool split = day == listing.price.splitDay && !listing.IsOption();
-    return split ? (lastOfDayBefore + 1) / 2 : lastOfDayBefore;
+    return day == listing.price.splitDay ? (lastOfDayBefore + 1) / 2 : lastOfDayBefore;
 }
 
 int OpenInterest(const Listing& listing, int day) {
@@ -85,6 +84,6 @@ int64_t PriceOf(const Listing& listing, PriceDay& line, int day, int second) {
     const int64_t underlying = listing.kind == Kind::FutureOption ? carried(listing.contract) : price;
     const double years = ((listing.contract.expiry - day) * double(kSecondsPerDay) + listing.exchange->close - second)
                          / (kDaysPerYear * double(kSecondsPerDay));
-    const double perPoint = std::round(1 / listing.Unit());
-    return std::max<int64_t>(1, std::llround(OptionValue(double(underlying) / perPoint, listing.strike, years, listing.side) * perPoint));
+    const double perPoint = std::round(1 / listing.Unit()), strike = day < listing.price.splitDay ? listing.oldStrike : listing.strike;
+    return std::max<int64_t>(1, std::llround(OptionValue(double(underlying) / perPoint, strike, years, listing.side) * perPoint));
 }

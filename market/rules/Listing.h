@@ -27,7 +27,8 @@ struct Listing {
     Contract contract; // futures, options and the first leg of a spread
     Contract second;   // the other leg
     double strike = 0;
-    char side = 0; // 'C' or 'P'
+    double oldStrike = 0; // the same before the stock's split, which halves it like the price
+    char side = 0;        // 'C' or 'P'
     bool in32nds = false;
     bool corrected = false; // some of its trades are put right a minute later
 

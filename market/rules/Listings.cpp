@@ -259,11 +259,13 @@ double Listings::MiddleStrike(const Listing& underlying, int64_t now) const {
     return std::max(35.0, std::round(double(PriceOf(underlying, line, first, 0)) * underlying.Unit() / step) * step);
 }
 
-Listing Listings::Option(const Listing& underlying, Contract contract, char side, double strike) const {
+Listing Listings::Option(const Listing& underlying, Contract contract, char side, double strike, int64_t now) const {
     Listing found = underlying;
     found.contract = contract;
     found.side = side;
     found.strike = strike;
+    const int split = underlying.price.splitDay;
+    found.oldStrike = split && split <= underlying.exchange->DayAt(now) ? 2 * strike : strike;
     if (underlying.kind == Kind::Future) {
         found.kind = Kind::FutureOption;
         const size_t dash = underlying.symbol.find('-');
@@ -306,15 +308,15 @@ std::optional<Listing> Listings::FindContract(std::string_view root, std::string
         const Listing underlying = Root(whole);
         const double middle = MiddleStrike(underlying, now), step = code[1] <= 'T' ? (code[1] - 'A' + 1) * 5 : 7.5 + (code[1] - 'U') * 5;
         const double strike = step + std::max(0.0, std::round((middle - step) / 100)) * 100;
-        return Option(underlying, NextContract(month, today), call ? 'C' : 'P', strike);
+        return Option(underlying, NextContract(month, today), call ? 'C' : 'P', strike, now);
     }
     if (code.size() > 4 && MonthOfUpperName(code.substr(0, 3)) && (code.back() == 'C' || code.back() == 'P')) { // IBM JAN100C
         const auto strike = Strike(code.substr(3, code.size() - 4));
         if (!strike) return {};
         const int month = MonthOfUpperName(code.substr(0, 3));
-        if (!own) return Option(Root(whole), NextContract(month, today), code.back(), MeantStrike(*strike));
+        if (!own) return Option(Root(whole), NextContract(month, today), code.back(), MeantStrike(*strike), now);
         const double meant = own->cents ? (std::floor(*strike) * 100 + *own->cents) / 100 : MeantStrike(*strike);
-        return Option(Root(own->stock), MonthlyContract(own->year, month), code.back(), meant);
+        return Option(Root(own->stock), MonthlyContract(own->year, month), code.back(), meant, now);
     }
 
     const auto contract = TakeContract(code, today);
@@ -324,7 +326,7 @@ std::optional<Listing> Listings::FindContract(std::string_view root, std::string
     if (code[0] == 'C' || code[0] == 'P') { // ES U6C1200
         const auto strike = Strike(code.substr(1));
         if (!strike) return {};
-        return Option(future, *contract, code[0], *strike);
+        return Option(future, *contract, code[0], *strike, now);
     }
     for (std::string_view type : {"IS", "BF", "CF"})
         if (code.starts_with(type)) code.remove_prefix(2);
@@ -378,7 +380,7 @@ std::optional<Listing> Listings::Find(std::string_view symbol, int64_t now) cons
         const auto strike = Strike(code.substr(3));
         if (!strike) return {};
         return Option(Root(root), MonthlyContract(2000 + Number(code.substr(0, 2)), code[2] - (call ? 'A' : 'M') + 1), call ? 'C' : 'P',
-                      *strike);
+                      *strike, now);
     }
 
     // A dash brings the exchange, an equals sign the place of trading or a kind of session.
@@ -406,7 +408,8 @@ std::optional<Listing> Listings::Find(std::string_view symbol, int64_t now) cons
 std::optional<Listing> Listings::Successor(std::string_view name, const Listing& held, int64_t now) const {
     if (!held.IsContract()) return {};
     std::optional<Listing> found = Find(name, now);
-    if (found && found->contract.expiry == held.contract.expiry) found.reset();
+    const auto contract = [](const Listing& listing) { return std::tuple(listing.contract.expiry, listing.strike, listing.oldStrike); };
+    if (found && contract(*found) == contract(held)) found.reset();
     return found;
 }
 
@@ -435,7 +438,7 @@ std::vector<ChainRow> Listings::Chain(std::string_view kind, std::string_view sy
     const auto strikes = [&](const Listing& underlying, const Contract& contract) {
         const double middle = MiddleStrike(underlying, now);
         for (int i = -rule.strikes / 2; i < (rule.strikes + 1) / 2; ++i)
-            for (char side : {'C', 'P'}) add(Option(underlying, contract, side, middle + rule.step * i), underlying.symbol);
+            for (char side : {'C', 'P'}) add(Option(underlying, contract, side, middle + rule.step * i, now), underlying.symbol);
     };
 
     if (kind == "O") {

@@ -17,7 +17,8 @@ public:
 
     std::optional<Listing> Find(std::string_view symbol, int64_t now) const;                        // none when no feed knows it
     std::vector<ChainRow> Chain(std::string_view kind, std::string_view symbol, int64_t now) const; // kinds as in protocol.md
-    // The contract for which a name stands now that it no longer means `held`: "ES 1!" rolls, "IBM LT" is next year's. Asked once a day.
+    // The contract for which a name stands now that it no longer means `held`: "ES 1!" rolls, "IBM LT" is next year's, and
+    // a split or a month's new strikes change what "SPL FI" means. Asked once a day.
     std::optional<Listing> Successor(std::string_view name, const Listing& held, int64_t now) const;
     std::string Convert(std::string_view text, int64_t now) const; // "" when there is no other name
 
@@ -29,7 +30,7 @@ private:
     std::optional<Listing> FindContract(std::string_view root, std::string_view code, std::string_view ending, int64_t now) const;
     Listing Future(std::string_view root, std::string_view ending, Contract contract) const;
     std::optional<Listing> Position(std::string_view root, std::string_view ending, int position, int64_t now) const;
-    Listing Option(const Listing& underlying, Contract contract, char side, double strike) const;
+    Listing Option(const Listing& underlying, Contract contract, char side, double strike, int64_t now) const;
     double MiddleStrike(const Listing& underlying, int64_t now) const;
 
     uint64_t m_seed;

@@ -179,6 +179,17 @@ TEST(DataService, ASplitIsNoCrash) {
         EXPECT_NEAR(record.Number(fields::Previous), oldClose / 2.0, 0.5);
 }
 
+TEST(DataService, AfterASplitAnOptionsNameMeansTheSameForAll) {
+    constexpr int64_t kOpenOfSplitDay = 1338816600, kMonday = kOpenOfSplitDay + 600;
+    Served through(kMonday - 3 * kSecondsPerDay);
+    EXPECT_EQ(through.Ask("SPL FI").at(0).Text(fields::Name), "SPL JUN 145 Call");
+    through.Until(kMonday);
+    const ReceivedRecord held = through.Ask("SPL FI").at(0), fresh = Served(kMonday).Ask("SPL FI").at(0);
+    for (const ReceivedRecord* record : {&held, &fresh}) EXPECT_EQ(record->Text(fields::Name), "SPL JUN 45 Call");
+    for (const int field : {fields::Last, fields::Previous}) EXPECT_EQ(held.Number(field), fresh.Number(field)) << field;
+    EXPECT_NEAR(held.Number(fields::Last), held.Number(fields::Previous), 300) << "the split is no crash of the option";
+}
+
 TEST(DataService, ThePreviousCloseIsThereBeforeTheFirstTrade) {
     const ReceivedRecord before = Served(kOpen - 60).Ask("IBM JAN100C").at(0), image = Served(kOpen).Ask("IBM JAN100C").at(0);
     EXPECT_EQ(image.Number(fields::Previous), before.Number(fields::Last));

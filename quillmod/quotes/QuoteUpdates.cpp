@@ -114,6 +114,9 @@ bool CInternalQuote::IsOfOtherContract(const FieldStore& incoming) const {
     if (incoming.IntOf(FIELD_EXPIRATION_STATE) < 0 && m_fields.IntOf(FIELD_EXPIRATION_STATE) >= 0) return true;
     const int32_t expiry = m_fields.IntOf(FIELD_EXPIRATION_DATE), newExpiry = incoming.IntOf(FIELD_EXPIRATION_DATE);
     if (!expiry) return false;
+    double strike = 0, newStrike = 0; // a split of its stock changes an option's
+    if (m_fields.GetDoubleValue(FIELD_STRIKE, strike) && incoming.GetDoubleValue(FIELD_STRIKE, newStrike) && newStrike != strike)
+        return true;
     if (newExpiry) return newExpiry != expiry;
     const std::string_view symbol = incoming.TextOf(FIELD_SYMBOL);
     return !symbol.empty() && symbol != m_fields.TextOf(FIELD_SYMBOL);

@@ -84,6 +84,17 @@ TEST_F(Quote, KeepsNothingOfAContractThatIsOver) {
     EXPECT_TRUE(quote.IsExpired());
 }
 
+TEST_F(Quote, ANewStrikeIsAnotherContract) {
+    for (const double strike : {145, 45})
+        Apply(UpdateKind::Full, [&](FieldStore& record) {
+            record.SetInt(FIELD_EXPIRATION_DATE, 20120615);
+            record.SetDouble(FIELD_STRIKE, strike);
+            record.SetDouble(strike == 145 ? FIELD_HIGH : FIELD_LAST, 43);
+        });
+    EXPECT_EQ(Number(FIELD_LAST), 43);
+    EXPECT_EQ(Number(FIELD_HIGH), -999);
+}
+
 TEST_F(Quote, PricesFollowTheBaseCode) {
     Apply(UpdateKind::Full, [](FieldStore& record) {
         record.SetInt(FIELD_BASE_CODE, 'K');
