@@ -98,6 +98,15 @@ TEST_F(FastQuotes, TradesAreCountedFromTheFirstUpdateOn) {
     EXPECT_EQ(Text(3), "10.20");
 }
 
+TEST_F(FastQuotes, AFundHasItsChangeWithoutAnOpen) {
+    Quote().numbers.erase(F::FIELD_OPEN);
+    Quote().cleared = {F::FIELD_OPEN, F::FIELD_NONE};
+    Change({{F::FIELD_LAST, 10.3}});
+    EXPECT_EQ(Text(Snap::Net), "");
+    Change({{F::FIELD_CATEGORY, 'K'}});
+    EXPECT_EQ(Text(Snap::Net) + ' ' + Text(Snap::NetPercent), "+0.30 3.00");
+}
+
 TEST_F(FastQuotes, AnotherContractBehindTheNameBeginsWithoutTicks) {
     const auto trade = [&](double price) { Change({{F::FIELD_TRADE_CHANGED, 1}, {F::FIELD_TRADE, price}, {F::FIELD_LAST, price}}); };
     Change({{F::FIELD_EXPIRATION_DATE, 20160219}});

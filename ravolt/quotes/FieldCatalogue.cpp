@@ -67,7 +67,7 @@ constexpr QuoteField kPrices[] = {
     {Snap::AverageOHLC, "AvgOHLC", "AOHLC", "The mean of the day's open, high and low and the last price.", Number, kAlerts},
     {Snap::AverageOC, "AvgOC", "AOC", "The mean of the day's open and the last price.", Number, kAlerts},
     {Snap::Settlement, "Settlement", "S", "The price at which the exchange settles the contract.", Number},
-    {Snap::Net, "Net", "N", "The last price less the previous close, once the day has opened.", Number, kAlerts},
+    {Snap::Net, "Net", "N", "The last price less the previous close, once the day has opened; of a fund always.", Number, kAlerts},
     {Snap::NetPercent, "Net%", "%", "Net in percent of the previous close.", Number, kAlerts},
     {Snap::NetSinceOpen, "NetSinceOpen", "NSO", "The last price less the day's open.", Number, kAlerts},
     {Snap::NetSinceOpenPercent, "NetSinceOpen%", "NSO%", "NetSinceOpen in percent of the day's open.", Number, kAlerts},

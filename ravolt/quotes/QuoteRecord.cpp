@@ -2,6 +2,7 @@
 
 #include "ECommon/StreamData.h"
 #include "client/include/ArkwellClient.h"
+#include "client/include/Categories.h"
 #include "client/include/MapSymbol.h"
 #include "client/include/SplitShares.h"
 #include "platform/core/include/Text.h"
@@ -47,9 +48,8 @@ ETime LastWeekday() {
 
 // It has one value a day.
 bool IsFund(const SnapshotSet& set) {
-    constexpr uint32_t kMutualFund = 'K', kMoneyFund = 'L';
     uint32_t category;
-    return set.GetDWord(Snap::Category, &category) && (category == kMutualFund || category == kMoneyFund);
+    return set.GetDWord(Snap::Category, &category) && ::IsFund(category);
 }
 
 // Older versions stored midnight in the time zone of the display, which may lie up to 19 hours before the market's and 5 behind it.

@@ -1,6 +1,7 @@
 #include "client/operators/quotes/ComputedFields.h"
 
 #include "ECommon/EPrice.h"
+#include "client/include/Categories.h"
 
 #include <algorithm>
 #include <array>
@@ -35,9 +36,15 @@ Value Rounded(double value) { return int64_t(std::clamp(value + 0.5, double(INT3
 // Values are limited to signed 32 bits, and the oldest of sixteen ticks takes the sign bit.
 Value TickHistory(const QuoteState& quote) { return quote.tickHistory ? Value(int32_t(quote.tickHistory)) : std::nullopt; }
 
+// A fund has one value a day, and no open.
+bool HasOpened(const QuoteState& quote) {
+    const Value category = Get(quote, Sum::Category);
+    return quote.summary.HasField(Sum::Open) || (category && IsFund(uint32_t(*category)));
+}
+
 // Changes since a reference price; some are told only once the day has opened.
 template <uint8_t reference, bool opened = false> Value Net(const QuoteState& quote) {
-    if (opened && !quote.summary.HasField(Sum::Open)) return std::nullopt;
+    if (opened && !HasOpened(quote)) return std::nullopt;
     return With(
         quote, [](int64_t last, int64_t before) { return Value(last - before); }, Sum::Last, reference);
 }
@@ -137,8 +144,8 @@ constexpr uint8_t x = kNoIndex;
 constexpr ComputedField kFields[] = {
     // id, inputs, formula
     {Snap::TickHistory, {x, x, x, x, x}, TickHistory},
-    {Snap::Net, {Sum::Last, Sum::PreviousClose, Sum::Open, x, x}, Net<Sum::PreviousClose, true>},
-    {Snap::NetPercent, {Sum::Last, Sum::PreviousClose, Sum::Open, x, x}, NetPercent<Sum::PreviousClose, true>},
+    {Snap::Net, {Sum::Last, Sum::PreviousClose, Sum::Open, Sum::Category, x}, Net<Sum::PreviousClose, true>},
+    {Snap::NetPercent, {Sum::Last, Sum::PreviousClose, Sum::Open, Sum::Category, x}, NetPercent<Sum::PreviousClose, true>},
     {Snap::InRange, {Sum::Last, Sum::High, Sum::Low, x, x}, InDayRange},
     {Snap::TickMagnitude, {x, x, x, x, x}, [](const QuoteState& q) { return q.tickHistory ? Value(q.tickMagnitude) : std::nullopt; }},
     {Snap::InYearRange,
