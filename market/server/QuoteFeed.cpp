@@ -314,9 +314,16 @@ void QuoteFeed::Advance(int64_t now, const Take& take) {
         });
         for (; quote != quotes.end(); ++quote) SendQuote(*quote, take);
     }
-    for (; !m_uncorrected.empty() && m_uncorrected.front().trade.time + kCorrectAfter <= now; m_uncorrected.pop_front())
+    bool correctsLast = false;
+    for (; !m_uncorrected.empty() && m_uncorrected.front().trade.time + kCorrectAfter <= now; m_uncorrected.pop_front()) {
         SendCorrection(m_uncorrected.front(), take);
+        correctsLast |= m_uncorrected.front().trade.time == m_trade.time;
+    }
     m_time = now;
+    if (correctsLast) { // no trade has told of the new price
+        Restart(now);
+        Image(take);
+    }
     const bool isInSession = m_day->IsInSession(now), beginsWithoutTrade = isInSession && m_newSession;
     if (beginsWithoutTrade) BeginSession();
     const bool ends = m_listing.HasEnded(now) && !hadEnded;

@@ -190,6 +190,17 @@ TEST(DataService, AfterASplitAnOptionsNameMeansTheSameForAll) {
     EXPECT_NEAR(held.Number(fields::Last), held.Number(fields::Previous), 300) << "the split is no crash of the option";
 }
 
+TEST(DataService, ALastTradeThatIsCorrectedAfterTheCloseIsToldAnew) {
+    constexpr int64_t kCloseOfDay = 1338840000, kCorrected = kCloseOfDay + 59; // 4 June 2012, a minute after the trade
+    Served served(kCloseOfDay - 60);
+    served.Ask("CXA");
+    served.Until(kCorrected - 1);
+    const int32_t closing = served.Ask("CXA").at(0).Number(fields::Last);
+    const ReceivedRecord told = served.Until(kCorrected).back();
+    EXPECT_EQ(told.Number(fields::Last), closing - 1);
+    EXPECT_EQ(told.Number(fields::Last), Served(kCorrected).Ask("CXA").at(0).Number(fields::Last));
+}
+
 TEST(DataService, ThePreviousCloseIsThereBeforeTheFirstTrade) {
     const ReceivedRecord before = Served(kOpen - 60).Ask("IBM JAN100C").at(0), image = Served(kOpen).Ask("IBM JAN100C").at(0);
     EXPECT_EQ(image.Number(fields::Previous), before.Number(fields::Last));
