@@ -131,7 +131,7 @@ void CLevelIIView::ChangeLinkedExpr(const std::string& text, bool direct) {
     const bool isTop = Frame().IsTopView(this);
     if (Trim(SymbolPart(text)).empty() || !m_settings.link.Wants(false, direct, isTop).symbol) return;
     const std::string before = m_book.IsKnown() ? m_book.Symbol() : m_symbolBefore;
-    ChangeExpr(text);
+    ChangeExpr(text, LastDayOfLinked(Trim(SymbolPart(text))));
     if (!isTop) m_symbolBefore = before;
 }
 

@@ -20,6 +20,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/MainFrame.h"
+#include "ravolt/quotes/LastDay.h"
 
 #include <algorithm>
 #include <utility>
@@ -211,6 +212,7 @@ void ExpressionBar::Apply() {
     m_isClicked = false;
     const bool isTyped = m_typedFor.has_value();
     m_typedFor.reset();
+    if (isTyped) NoteLinkedContract("", 0);
     const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;
     if (isTyped && Trim(IntervalBox()->GetWindowText()).empty()) IntervalBox()->SetWindowText(interval); // only the symbol is new
     std::string text;

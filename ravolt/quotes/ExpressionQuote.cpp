@@ -17,7 +17,7 @@ static bool IsOption(const SnapshotSet& quote) {
 void ExpressionQuote::Open(const std::string& symbol) {
     constexpr UINT kPeriodMs = 1000;
     if (symbol == m_symbol && m_set) return;
-    if (symbol != m_symbol) m_lastDay = LastDay();
+    if (symbol != m_symbol) m_lastDay = LastDay(LastDayOfLinked(symbol));
     Close();
     m_symbol = symbol;
     m_lastDay.BeginQuote();
@@ -39,7 +39,8 @@ bool ExpressionQuote::KeepLastDay(int32_t stored) {
 }
 
 void ExpressionQuote::FollowDay() {
-    if (IsOption(*m_set)) m_lastDay.Read(*m_set);
+    if (!IsOption(*m_set)) return;
+    m_lastDay.Read(*m_set);
     if (!m_lastDay.IsOver()) return;
     Close();
     m_onEnd();

@@ -3,6 +3,7 @@
 #include "client/include/ArkwellClient.h"
 #include "client/include/SnapshotSet.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/SymbolText.h"
 
 static int32_t DateNumber(ETime date) {
     int year, month, day;
@@ -25,3 +26,14 @@ bool LastDay::IsOver() const {
 }
 
 std::string LastDay::Notice() const { return Format("Expired %02d/%02d/%04d", m_day / 100 % 100, m_day % 100, m_day / 10000); }
+
+static struct {
+    std::string symbol;
+    int32_t lastDay = 0;
+} s_linked;
+
+void NoteLinkedContract(const std::string& symbol, int32_t lastDay) { s_linked = {GetSymbolWithoutPrefix(symbol), lastDay}; }
+
+int32_t LastDayOfLinked(const std::string& symbol) {
+    return CompareNoCase(GetSymbolWithoutPrefix(symbol), s_linked.symbol) == 0 ? s_linked.lastDay : 0;
+}

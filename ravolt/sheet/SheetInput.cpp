@@ -17,7 +17,10 @@ constexpr UINT kMostPasted = 1 << 20; // room for the longest list
 
 void EQuoteView::SetCurrentRow(int line, bool link) {
     SetCursorLine(std::max(line, 0));
-    if (link && CurrentQuote()) LinkSymbol(CurrentQuote()->GetExpr());
+    const QuoteRecord* row = link ? CurrentQuote() : nullptr;
+    if (!row) return;
+    NoteLinkedContract(row->GetExpr(), row->StoredLastDay());
+    LinkSymbol(row->GetExpr());
 }
 
 void EQuoteView::LinkSymbol(const std::string& symbol) {

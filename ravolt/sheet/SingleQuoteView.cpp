@@ -157,7 +157,7 @@ void CSingleQuoteView::FollowSymbol(const std::string& text, bool linked) {
     if (!m_link.Wants(false, linked, isTop).symbol) return;
     const bool known = m_pane.GetSet() && m_pane.GetSet()->GetSymbolStatus() == kKnown;
     const std::string before = known ? m_pane.GetExpr() : m_symbolBefore;
-    ChangeSymbol(MappedSymbol(text));
+    ChangeSymbol(MappedSymbol(text), LastDayOfLinked(Trim(SymbolPart(text))));
     if (!isTop) m_symbolBefore = before;
 }
 

@@ -4,6 +4,7 @@
 #include "platform/core/include/File.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/StreamBlock.h"
+#include "ravolt/quotes/ExpressionQuote.h"
 #include "ravolt/quotes/LabelledQuote.h"
 #include "ravolt/quotes/QuoteRecord.h"
 #include "ravolt/tests/ScriptedQuotes.h"
@@ -217,6 +218,22 @@ TEST_F(Rows, ALabelledQuoteEndsWithItsContractToo) {
     quote.Open("O:AAA 12C20", 19690117); // stored with the window, when the name meant another one
     EXPECT_EQ(quote.Row().GetTitle(), "Expired 01/17/1969");
     EXPECT_FALSE(quote.Row().GetSet());
+}
+
+TEST_F(Rows, AWindowThatFollowsARowMeansItsContract) {
+    const char* option = "O:AAA 12C10";
+    const auto chart = [&] {
+        int ends = 0;
+        ExpressionQuote quote([&] { ++ends; });
+        quote.Open(option);
+        quotes.Send(option, {{Q::FIELD_CATEGORY, 'G'}, {Q::FIELD_EXPIRATION_DATE, 20990115}});
+        PumpFor(20000, [&] { return ends || quote.StoredLastDay() == 20990115; });
+        return ends;
+    };
+    NoteLinkedContract(option, 19690117);
+    EXPECT_EQ(chart(), 1);
+    NoteLinkedContract("", 0); // he has typed it
+    EXPECT_EQ(chart(), 0);
 }
 
 TEST(Totals, MoneyOfSeveralCurrenciesHasNoSum) {
