@@ -88,7 +88,9 @@ ETime TradeDate(const std::string& symbol, const SnapshotSet* set) {
 
 CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId focus, CWnd* parent)
     : CDialog(220, "Position", ::Rows(), &m_values, parent), m_position(position),
-      m_priceType(row.GetSet() ? row.GetSet()->GetPriceType(Snap::Last) : uint8_t(kPriceDecimal2)), m_focus(focus), m_steppedPart(kDay) {
+      m_priceType(row.GetSet() ? row.GetSet()->GetPriceType(Snap::Last)
+                               : uint8_t(row.OwnNumber(Field::PriceType).value_or(kPriceDecimal2))),
+      m_focus(focus), m_steppedPart(kDay) {
     constexpr UINT kHelpTopic = 8; // of quote sheets, which tells of positions
     m_helpContext = kHelpTopic;
     const auto text = [&](std::optional<double> price) { return price ? ExactPriceToText(*price, m_priceType) : ""; };

@@ -24,6 +24,7 @@ public:
     bool IsQuote() const { return m_kind == QuoteRowKind::Quote; }
 
     const Position& GetPosition() const { return m_position; }
+    bool MayEditPosition() const { return GetSet() || m_position.IsHeld(); } // also when the contract is over
     void SetPosition(const Position& position);                              // without shares there is none; the sums follow
 
     // A contract's name means the next one of that name later. So the row keeps the day on which its own ends, and gives up its quote then.

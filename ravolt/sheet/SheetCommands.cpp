@@ -47,7 +47,7 @@ void EQuoteView::BindCommands() {
 
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
     Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote(); });
-    Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, hasQuote);
+    Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, [this] { return CurrentQuote() && CurrentQuote()->MayEditPosition(); });
     Bind(ID_EDIT_COMMENT, [this] { BeginCommentEdit(FirstCommentColumn()); }, [=, this] { return hasRow() && FirstCommentColumn() >= 0; });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=] { return hasRow() && IsCommentField(clickedField()); });
     Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [this] { return CanAddAlertForCell(CurrentQuote()); });
@@ -139,7 +139,7 @@ void EQuoteView::OnClearSheet() {
 void EQuoteView::EditPosition(FieldId focus) {
     const SortHold hold(*this);
     QuoteRecord* row = CurrentQuote();
-    if (!row || !row->GetSet()) return;
+    if (!row || !row->MayEditPosition()) return;
     CDlgPosition dialog(*row, row->GetPosition(), focus, this);
     if (dialog.DoModal() != IDOK || CurrentQuote() != row) return;
     row->SetPosition(dialog.GetPosition());
