@@ -47,7 +47,8 @@ int DayOf(const LiveRow& row, FieldId field) {
 
 std::string OptionRecord::GetTitle() const {
     const std::string title = QuoteRecord::GetTitle();
-    return !GetSet() && QuoteRecord::HasExpired() ? GetSymbolWithoutPrefix(GetOpenedExpr()) + ' ' + title : title;
+    if (GetSet() || !QuoteRecord::HasExpired()) return title;
+    return (m_knownTitle.empty() ? GetSymbolWithoutPrefix(GetOpenedExpr()) : m_knownTitle) + ' ' + title;
 }
 
 OpRecType OptionRecord::Side() const {
@@ -76,8 +77,10 @@ void OptionRecord::ApplyChanges(FieldChangeSet& changed) {
 
 bool OptionRecord::ParseOptionSymbol() {
     const std::string symbol = GetSymbolWithoutPrefix(GetOpenedExpr());
-    const OptionContract contract = IsOptionSymbol(symbol) ? ::ParseOptionSymbol(symbol) : ParseOptionTitle(GetTitle());
+    const std::string title = IsOptionSymbol(symbol) ? "" : GetTitle();
+    const OptionContract contract = title.empty() ? ::ParseOptionSymbol(symbol) : ParseOptionTitle(title);
     if (contract == m_contract) return false;
+    if (contract.IsKnown()) m_knownTitle = title;
     m_contract = contract;
     m_expiration = DateCalc_OptionExpiration(contract.year, contract.month);
     m_analyticsDue = true;

@@ -15,7 +15,7 @@ class OptionRecord : public QuoteRecord {
 public:
     using QuoteRecord::QuoteRecord;
 
-    std::string GetTitle() const override; // of one that is over: its symbol and last day
+    std::string GetTitle() const override; // of one that is over: what it was, and its last day
     const OptionContract& Contract() const { return m_contract; }
     OpRecType Side() const;  // none until the symbol or the title has told it
     int MonthNumber() const; // counts on over the years
@@ -41,7 +41,8 @@ private:
     bool UpdateRowActive();
 
     OptionContract m_contract;
-    int m_expiration = 0; // the number of its last day
+    std::string m_knownTitle; // that has told the contract, if not the symbol did: "XYZ DEC26 45 Put"
+    int m_expiration = 0;     // the number of its last day
     OptionResults m_results;
     bool m_quoted = false, m_inactive = false;
 };

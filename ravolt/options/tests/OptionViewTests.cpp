@@ -223,6 +223,16 @@ TEST_F(Montage, WhatTheUserEntersComesBackWithItsSymbolAndFromTheWorkspace) {
     EXPECT_EQ(other->Chain().At(1)->GetPosition().basis, 2);
 }
 
+TEST_F(Montage, ARowThatIsOverSaysWhichOptionItWas) {
+    view->Chain().SetRows({"X AJ"});
+    view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
+    quotes.manager.quotes.at("X AJ").quote->texts[IQuote::FIELD_DESCRIPTION] = "X JAN13 50 Call";
+    quotes.Send("X AJ", {{IQuote::FIELD_LAST, 2}, {IQuote::FIELD_EXPIRATION_DATE, 19690117}});
+    view->PumpChanges();
+    EXPECT_TRUE(view->Chain().At(0)->FollowDay());
+    EXPECT_EQ(view->Chain().At(0)->GetTitle(), "X JAN13 50 Call Expired 01/17/1969");
+}
+
 TEST_F(Montage, KeepsTwoPositionsInOneOptionAndThoseOfOptionsThatAreOver) {
     Choose(&S::style, S::kSingle);
     SheetRows& rows = view->Chain().Records();
