@@ -261,13 +261,14 @@ void EQuoteView::OnSecond() {
     OpenWaitingRows();
     m_rows.Live().ExpireFlashes(GetTickCount(), [this](LiveRow& row, const FieldChangeSet& ended) { RefreshFields(row, ended); });
     if (m_shownReady != Frame().IsReady()) RefreshLines();
+    if (const int column = m_strip.Find(Snap::SinceTrade); column >= 0) // it grows without a notice
+        for (int line = TopLine(); IsLineVisible(line); ++line) RefreshCell(line, column);
 }
 
 void EQuoteView::OnSortTick() {
     if (++m_sortTicks == kTicksToForcedSort) {
         m_sortTicks = 0;
         m_resortNeeded = true;
-        if (m_strip.Find(Snap::SinceTrade) >= 0) RefreshLines();
     }
     if (m_resortNeeded) SortRows();
 }
