@@ -140,12 +140,23 @@ void CInternalManager::ReleaseBarSet(IBarSet* set, IBarSetPlugin* plugin, IBarLi
 
 namespace {
 
-struct DeleteLongSet : DeleteDeferredCall<IBarSet> { // minutes of years are hundreds of megabytes
-    using DeleteDeferredCall::DeleteDeferredCall;
+// Minutes of years are hundreds of megabytes. To free them and to give their memory back would take too long for one turn of the loop.
+class DeleteInParts : public DeferredCall {
+public:
+    DeleteInParts(ManagerServices& manager, std::unique_ptr<IBarSet> set) : m_manager(manager), m_set(std::move(set)) {}
     void Run() override {
-        DeleteDeferredCall::Run();
+        constexpr int kPart = 100'000;
+        const int count = m_set->GetCount();
+        if (count > kPart) m_set->ShrinkToCount(uint32_t(count - kPart), 0);
+        if (m_set->GetCount() < count) // some kinds can't shrink
+            m_manager.AddDeferredCall(std::make_unique<DeleteInParts>(m_manager, std::move(m_set)));
+        m_set.reset();
         ReturnFreeMemory();
     }
+
+private:
+    ManagerServices& m_manager;
+    std::unique_ptr<IBarSet> m_set;
 };
 
 } // namespace
@@ -157,7 +168,7 @@ void CInternalManager::EndBarSet(IBarSet* set) {
     if (auto* const live = dynamic_cast<ILiveSet*>(set)) live->Close();
     std::unique_ptr<IBarSet> ended(set);
     if (isLong)
-        AddDeferredCall(std::make_unique<DeleteLongSet>(std::move(ended)));
+        AddDeferredCall(std::make_unique<DeleteInParts>(*this, std::move(ended)));
     else
         AddDeferredCall(std::make_unique<DeleteDeferredCall<IBarSet>>(std::move(ended)));
 }

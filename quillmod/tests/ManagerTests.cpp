@@ -1,7 +1,9 @@
 #include "platform/core/include/Clock.h"
 #include "quillmod/feeds/FeedMgr.h"
+#include "quillmod/history/BarSet.h"
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/plugins/continuous/RollPreferences.h"
+#include "quillmod/tests/BarLog.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -212,6 +214,38 @@ TEST(Manager, StopClosesEverySetAndTheManagerStartsAgain) {
         EXPECT_EQ(wrapper.inner, nullptr);
         EXPECT_EQ(other.closes, 1);
         EXPECT_EQ(manager.GetTimerHeap(), nullptr);
+    }
+}
+
+TEST(Manager, FreesALongBarSetInParts) {
+    struct Years : BarSet {
+        explicit Years(CInternalManager& manager, int& left, bool canShrink)
+            : BarSet(&manager, "XYZ", IBar::EINTERVAL(1), false, 0, 0), m_left(left), m_canShrink(canShrink) {
+            CGenericBar bar;
+            for (m_left = 0; m_left < 250'000; ++m_left) {
+                bar.SetStartTime(60 * (m_left + 1));
+                AddBar(bar);
+            }
+        }
+        ~Years() override { m_left = -GetCount(); }
+        void ShrinkToCount(uint32_t count, int compact) override {
+            if (m_canShrink) BarSet::ShrinkToCount(count, compact);
+            m_left = GetCount();
+        }
+        int& m_left;
+        const bool m_canShrink;
+    };
+    CInternalManager manager;
+    manager.SetIntSetting(kSettingFeedMask, 0);
+    manager.Start("", "", 1, 0);
+    for (const bool canShrink : {true, false}) {
+        int left = 0;
+        std::vector<std::string> log;
+        BarLog listener(log);
+        manager.UnsubscribeBars(new Years(manager, left, canShrink), &listener);
+        EXPECT_EQ(left, 250'000);
+        for (const int next : canShrink ? std::vector{150'000, 50'000, -50'000} : std::vector{-250'000})
+            EXPECT_TRUE(PumpFor(10'000, [&] { return left == next; })) << left;
     }
 }
 
