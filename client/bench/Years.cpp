@@ -2,6 +2,7 @@
 #include "client/include/TRecordSet.h"
 #include "platform/core/include/Process.h"
 #include "tests/support/LiveHost.h"
+#include "tests/support/bench/LongestTurn.h"
 
 #include <benchmark/benchmark.h>
 
@@ -24,13 +25,16 @@ static void FiveYearsOfMinutes(benchmark::State& state) {
             if (!set) return state.SkipWithError("a request was refused");
             set->Init(kBars, 0);
         }
+        LongestTurn longest;
         const bool complete = PumpFor(kPatienceMs, [&] {
+            longest.End();
             return std::ranges::all_of(sets, [](const TRecordSet* set) {
                 int32_t first = 0, last = 0;
                 return set->GetRecRange(&first, &last) && !set->IsRequestPending();
             });
         });
         if (!complete) return state.SkipWithError("the bars didn't come");
+        state.counters["longest turn ms"] = longest.Ms();
     }
     const uint64_t most = WorkingSet();
     for (TRecordSet* set : sets) pArkwellClient->DeleteTRecordSet(set);

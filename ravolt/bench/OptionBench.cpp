@@ -4,12 +4,12 @@
 #include "ravolt/options/DateCalc.h"
 #include "ravolt/options/OptionView.h"
 #include "ravolt/tests/TestGrid.h"
+#include "tests/support/bench/LongestTurn.h"
 #include "vantriq/include/Requests.h"
 
 #include <benchmark/benchmark.h>
 
 #include <chrono>
-#include <ctime>
 
 namespace {
 
@@ -19,13 +19,6 @@ constexpr DWORD kPatienceMs = 120'000;
 constexpr uint8_t kNewQuote[] = {Snap::Bid, Snap::Ask, Snap::BestBid, Snap::BestAsk, Snap::Spread};
 
 double SecondsSince(Clock::time_point begin) { return std::chrono::duration<double>(Clock::now() - begin).count(); }
-
-// Unlike the clock on the wall, it stands still while other programs have the processor.
-double ThreadSeconds() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
-}
 
 // A month has 100 options, and all have 1,000.
 struct Montage {
@@ -144,14 +137,10 @@ void MontageOpen(benchmark::State& state) {
     for (auto _ : state) {
         const Montage montage;
         const auto begin = Clock::now();
-        double turn = ThreadSeconds(), longest = 0;
-        const auto endTurn = [&] {
-            const double now = ThreadSeconds();
-            longest = std::max(longest, now - std::exchange(turn, now));
-        };
-        if (!montage.Load(int(state.range(0)), endTurn)) state.SkipWithError("Greeks are missing");
+        LongestTurn longest;
+        if (!montage.Load(int(state.range(0)), [&] { longest.End(); })) state.SkipWithError("Greeks are missing");
         state.SetIterationTime(SecondsSince(begin));
-        state.counters["longest turn ms"] = longest * 1000;
+        state.counters["longest turn ms"] = longest.Ms();
     }
 }
 

@@ -4,6 +4,7 @@
 #include "ravolt/bench/SharedMarket.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/tests/TestGrid.h"
+#include "tests/support/bench/LongestTurn.h"
 
 #include <benchmark/benchmark.h>
 
@@ -134,15 +135,14 @@ void SheetOpen(benchmark::State& state) {
         static char first = 'R'; // symbols that nobody has asked for yet
         const auto symbols = Symbols(int(state.range(0)), first++);
         const auto begin = Clock::now();
-        auto turn = begin;
-        double longest = 0;
-        const auto eachTurn = [&] { longest = std::max(longest, SecondsSince(std::exchange(turn, Clock::now()))); };
+        LongestTurn longest;
+        const auto eachTurn = [&] { longest.End(); };
         sheet.view->LoadSymbolList(symbols, "");
         sheet.WaitForPrices(sheet.view->VisibleLines(), eachTurn);
         state.counters["first screen ms"] = SecondsSince(begin) * 1000;
         if (!sheet.WaitForPrices(int(symbols.size()), eachTurn)) state.SkipWithError("prices are missing");
         state.SetIterationTime(SecondsSince(begin));
-        state.counters["longest turn ms"] = longest * 1000;
+        state.counters["longest turn ms"] = longest.Ms();
     }
 }
 

@@ -17,7 +17,7 @@
 #include <algorithm>
 
 // Of one request. The answer is merged and stored on the GUI thread: typing waits for it, and the work grows faster than the count.
-static constexpr int64_t kFewestBars = 300, kMostBars = 50000;
+static constexpr int64_t kFewestBars = 300, kMostBars = 25000;
 static constexpr int32_t kMostReserved = 5000000; // records; half a century of minutes
 
 static OperatorMakerFor<OpBar2> s_bars(OP_BAR, DataPath::DataManager);
