@@ -325,7 +325,7 @@ void ExpressionBar::OnAddDailyBar() {
 // Without a letter that no symbol has, the rest would be another stock's.
 static std::string CleanText(CComboBox& box) {
     const std::string typed = box.GetWindowText();
-    std::string text = WithPlainI(typed);
+    std::string text = WithPlainLetters(typed);
     if (Globals().m_bEnable_StripNonLowerAsciiInput && !HasForeignLetter(text)) GUtil::RemoveNonAscii(text);
     if (text != typed) box.SetWindowText(text);
     return text;
@@ -420,7 +420,7 @@ void ExpressionBar::ForwardKey(UINT character) {
     m_typedFor = Frame().GetTopView();
     m_intervalFromComma = character == ',';
     box->SetFocus();
-    const std::string text = character == ',' ? "" : WithPlainI(LetterOf(character));
+    const std::string text = character == ',' ? "" : WithPlainLetters(LetterOf(character));
     box->SetWindowText(text);
     box->SetEditSel(int(text.size()), int(text.size()));
     if (box == IntervalBox()) RefreshWholeDay(box->GetWindowText());

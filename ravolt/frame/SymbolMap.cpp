@@ -7,7 +7,7 @@
 #include "ravolt/base/Profile.h"
 
 std::string CSymbolMap::Translate(std::string text) const {
-    text = WithPlainI(std::move(text));
+    text = WithPlainLetters(std::move(text));
     const auto found = m_names.find(Upper(text));
     return found == m_names.end() ? text : found->second;
 }

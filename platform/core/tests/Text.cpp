@@ -103,7 +103,8 @@ TEST(Text, LettersThatTheCodePageLacksComeBack) {
 }
 
 TEST(Text, SymbolsHaveNoForeignLetters) {
-    EXPECT_EQ(WithPlainI(FromUtf8("\u0130BM \u0131bm \u00D6l")), "IBM ibm \xD6l");
+    EXPECT_EQ(WithPlainLetters(FromUtf8("\u0130BM \u0131bm \u00D6l")), "IBM ibm \xD6l");
+    EXPECT_EQ(WithPlainLetters(FromUtf8("\uFF17\uFF12\uFF10\uFF13\uFF0D\uFF34\uFF33\uFF25\u3000\u30CE")), FromUtf8("7203-TSE \u30CE"));
     for (const char* letter : {"\u00F6", "\u015F", "\u30C0", "\u0130"}) EXPECT_TRUE(HasForeignLetter("l" + FromUtf8(letter))) << letter;
     for (const char* sign : {"IBM", "\u00A0", "\u200B", "\u201D"}) EXPECT_FALSE(HasForeignLetter(FromUtf8(sign))) << sign;
     EXPECT_EQ(LetterOf(0xF6), "\xF6");

@@ -171,11 +171,18 @@ bool HasForeignLetter(std::string_view text) {
     return !IsAscii(text) && std::ranges::any_of(To16(text), [](char16_t unit) { return unit >= 0x80 && QChar::isLetter(unit); });
 }
 
-std::string WithPlainI(std::string text) {
+std::string WithPlainLetters(std::string text) {
+    constexpr char16_t kFirstWide = 0xFF01, kLastWide = 0xFF5E, kWideBlank = 0x3000, kDottedCapital = 0x130, kDotless = 0x131;
     if (IsAscii(text)) return text;
-    ReplaceAll(text, FromUtf8("\u0130"), "I");
-    ReplaceAll(text, FromUtf8("\u0131"), "i");
-    return text;
+    std::u16string letters = To16(text);
+    for (char16_t& c : letters)
+        if (c >= kFirstWide && c <= kLastWide)
+            c = char16_t(c - kFirstWide + '!');
+        else if (c == kWideBlank)
+            c = ' ';
+        else if (c == kDottedCapital || c == kDotless)
+            c = c == kDotless ? 'i' : 'I';
+    return From16(letters);
 }
 
 size_t SpelledLength(std::string_view text) {

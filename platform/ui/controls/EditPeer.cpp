@@ -25,7 +25,7 @@ class TypingRules : public QValidator {
 public:
     TypingRules(DWORD style, QLineEdit& line) : QValidator(&line), m_line(line), m_style(style) {}
     State validate(QString& text, int&) const override {
-        if (m_style & ES_UPPERCASE) text = ToQt(WithPlainI(FromQt(text.toUpper()))); // symbols are typed there
+        if (m_style & ES_UPPERCASE) text = ToQt(WithPlainLetters(FromQt(text.toUpper()))); // symbols are typed there
         if (m_style & ES_LOWERCASE) text = text.toLower();
         return LengthOf(text) <= m_line.maxLength() ? Acceptable : Invalid;
     }
