@@ -32,8 +32,10 @@ IBar* BarHistoryPlaybackBarSet::GetBar(int index) const {
     return index >= 0 && size_t(index) < m_bars.size() ? &m_bars[size_t(index)] : nullptr;
 }
 
-// The bars' times are the file's clock times taken as UTC, so the session is a time of day there too. It may pass midnight.
+// The bars' times are the file's clock times taken as UTC, so the session is a time of day there too. It may pass midnight. Charts only
+// align their bars to it: at 0:00 Tokyo opens, and all bars count.
 bool BarHistoryPlaybackBarSet::IsInSession(const BarHistoryPlaybackBar& bar) const {
+    if (!m_options->GetSessionFilter()) return true;
     const int start = (m_options->GetSessionStartHour() * 60 + m_options->GetSessionStartMinute()) * 60,
               end = (m_options->GetSessionEndHour() * 60 + m_options->GetSessionEndMinute()) * 60, length = std::abs(end - start);
     if (!IsIntraday(m_interval) || length <= 60 || kSecondsPerDay - length <= 60) return true;

@@ -201,19 +201,26 @@ TEST_F(Playback, ServesATimeWindowWithinTheSession) {
     const struct {
         int from, to, start, end;
         std::vector<int> opens;
+        int filter = 1;
     } kCases[] = {
-        {2, 5, 0, 0, {2, 3, 4}}, {22, 40, 0, 0, {22, 23}},    {30, 40, 0, 0, {}},
-        {5, 4, 0, 0, {}},        {8, 13, 9, 11, {9, 10, 11}}, {0, 24, 22, 1, {0, 1, 22, 23}},
+        {2, 5, 0, 0, {2, 3, 4}},
+        {22, 40, 0, 0, {22, 23}},
+        {30, 40, 0, 0, {}},
+        {5, 4, 0, 0, {}},
+        {8, 13, 9, 11, {9, 10, 11}},
+        {0, 24, 22, 1, {0, 1, 22, 23}},
+        {8, 13, 9, 11, {8, 9, 10, 11, 12}, 0},
     };
     for (const auto& c : kCases) {
         options.SetStartTime(kMidnight + c.from * 3600)
             .SetEndTime(kMidnight + c.to * 3600)
             .SetSessionStart(c.start, 0)
-            .SetSessionEnd(c.end, 0);
+            .SetSessionEnd(c.end, 0)
+            .SetSessionFilter(c.filter);
         IBarSet* const set = bars.SubscribeBars("XYZ", IBar::EINTERVAL(60), &listener, &options);
         EXPECT_EQ(Opens(set), c.opens) << c.from;
         EXPECT_EQ(set->IsComplete(), c.from <= c.to);
-        if (c.start == 9) {
+        if (c.start == 9 && c.filter) {
             set->RequestMoreBars(8); // 0 to 7 o'clock: all outside
             EXPECT_EQ(Opens(set), c.opens);
             EXPECT_FALSE(set->HasMoreData());

@@ -35,12 +35,14 @@ bool HasDigit(const std::string& text) {
 
 // By its form alone: names are longer or have small letters behind a capital, and numbers have no letters.
 bool LooksLikeSymbol(const std::string& text) {
-    constexpr size_t kLongestRoot = 6, kLongestEnding = 10, kOptionCode = 2;
+    constexpr size_t kLongestRoot = 6, kLongestEnding = 10, kOptionCode = 2, kExchangeCode = 4;
     const bool hasLetter = Lower(text) != Upper(text), oneCase = text == Upper(text) || text == Lower(text);
     if (text.starts_with('%') || text.find('(') != std::string::npos) return hasLetter; // a current contract, a spread
     if (!hasLetter || !oneCase || text.find_first_of("@?\"") != std::string::npos) return false;
     const size_t colon = text.find(':'), start = colon == std::string::npos ? 0 : colon + 1, blank = text.find(' ', start);
-    const std::string root = text.substr(start, blank - start);
+    std::string root = text.substr(start, blank - start);
+    if (const size_t exchange = root.rfind('-'); exchange != std::string::npos && exchange + kExchangeCode == root.size())
+        root.resize(exchange); // of SAP-FSE
     if (root.empty() || (root.size() > kLongestRoot && !HasDigit(root))) return false;
     if (blank == std::string::npos) return true;
     const std::string ending = text.substr(blank + 1); // of an option or a future
