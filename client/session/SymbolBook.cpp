@@ -12,7 +12,7 @@
 namespace {
 
 constexpr size_t kLongestSymbol = 255;
-constexpr uint32_t kAskAgainMs = 30000;
+constexpr int32_t kAskAgainMs = 30000;
 constexpr char kDelayedMark[] = "{D}";
 
 // As users write it, without the marks that only say how they want it.
@@ -86,12 +86,18 @@ void SymbolBook::StartLookup(const std::string& text, bool delayed, Operator* no
 void SymbolBook::SendLookup(Lookup& lookup) {
     const bool local = IsLocal(lookup.text);
     EClient* client = m_session.GetClient(local);
-    if (!client || !m_session.IsLoggedOn(local)) return;
-    E_LOG("Rqst SymbolInfo %s", lookup.text);
-    SymbolInfoRequest request;
-    request.type = local ? KWOMSG_SYMBOLINFO_ZENTRIK : KWOMSG_SYMBOLINFO;
-    request.symbol = lookup.text;
-    if (client->Send(request)) lookup.sent = std::max(uint32_t(ClockMs()), 1u);
+    lookup.sent = 0;
+    if (client && m_session.IsLoggedOn(local)) {
+        E_LOG("Rqst SymbolInfo %s", lookup.text);
+        SymbolInfoRequest request;
+        request.type = local ? KWOMSG_SYMBOLINFO_ZENTRIK : KWOMSG_SYMBOLINFO;
+        request.symbol = lookup.text;
+        if (client->Send(request)) lookup.sent = std::max(uint32_t(ClockMs()), 1u);
+    }
+    if (lookup.sent)
+        m_sent.push_back({lookup.sent, lookup.text});
+    else
+        m_hasUnsent = true;
 }
 
 void SymbolBook::OnSymbolInfo(const SymbolInfoAnswer& answer) {
@@ -156,15 +162,27 @@ void SymbolBook::OnTimer(uint32_t clock) {
     if (!Globals().m_bEnableRememberBadSymbols)
         std::erase_if(m_badSymbols,
                       [&](const auto& bad) { return clock - bad.second > uint32_t(Globals().m_nNonexistentSymbolsTimeoutCheckMsec); });
-    // Operators don't take their leave: thousands may end at once, and each would search all lookups.
+    for (size_t count = m_sent.size(); count > 0 && TickDiff(clock, m_sent.front().clock) > kAskAgainMs; --count, m_sent.pop_front()) {
+        const auto found = m_lookups.find(m_sent.front().text);
+        if (found == m_lookups.end() || found->second.sent != m_sent.front().clock) continue; // answered, or sent again since
+        ForgetEnded(found->second);
+        if (found->second.waiting.empty())
+            m_lookups.erase(found);
+        else
+            SendLookup(found->second);
+    }
+    if (!std::exchange(m_hasUnsent, false)) return;
+    for (auto& [text, lookup] : m_lookups) {
+        if (lookup.sent) continue;
+        ForgetEnded(lookup);
+        SendLookup(lookup);
+    }
+}
+
+// Operators don't take their leave: thousands may end at once, and each would search all lookups.
+void SymbolBook::ForgetEnded(Lookup& lookup) const {
     const OperatorMgr* operators = m_session.FindOperatorMgr();
-    for (auto& [text, lookup] : m_lookups)
-        std::erase_if(lookup.waiting, [&](const Waiting& waiting) { return !operators || !operators->IsOperator(waiting.op); });
-    std::erase_if(m_lookups, [&](const auto& item) {
-        return item.second.sent && item.second.waiting.empty() && clock - item.second.sent > kAskAgainMs;
-    });
-    for (auto& [text, lookup] : m_lookups)
-        if (!lookup.sent || clock - lookup.sent > kAskAgainMs) SendLookup(lookup);
+    std::erase_if(lookup.waiting, [&](const Waiting& waiting) { return !operators || !operators->IsOperator(waiting.op); });
 }
 
 const SymbolRecord* SymbolBook::Find(SymbolHandle symbol) const {

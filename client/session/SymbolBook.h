@@ -3,6 +3,7 @@
 #include "client/operators/SessionServices.h"
 #include "client/transport/Messages.h"
 
+#include <deque>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -53,12 +54,19 @@ private:
         std::vector<std::string> asked; // as users write it
         std::vector<Waiting> waiting;
     };
+    struct Sent {
+        uint32_t clock;
+        std::string text;
+    };
     void SendLookup(Lookup& lookup);
+    void ForgetEnded(Lookup& lookup) const;
     void StartLookup(const std::string& text, bool delayed, Operator* notify);
     void TellNotFound(const std::string& text, bool delayed, OpId op);
 
     KwoMain& m_session;
     std::unordered_map<SymbolHandle, SymbolRecord> m_symbols;
     std::unordered_map<std::string, Lookup> m_lookups;      // by the text that is asked for
+    std::deque<Sent> m_sent;                                // the oldest first; most of them have been answered
+    bool m_hasUnsent = false;                               // some could not be sent at the last try
     std::unordered_map<std::string, uint32_t> m_badSymbols; // with the clock of the answer
 };

@@ -20,6 +20,7 @@ constexpr ServerKey kKey = 4711;
 struct RemoteTrades : RemoteHost {
     std::string internal;
     std::atomic<ServerKey> key{kKey}; // that the server gives the symbol
+    std::atomic<bool> answersLookups{true};
 
     void SetUp() override {
         RemoteHost::SetUp();
@@ -35,6 +36,7 @@ struct RemoteTrades : RemoteHost {
         EdbRequest history;
         DepthRequest book;
         if (body[0] == KWOMSG_SYMBOLINFO && lookup.Read(body)) {
+            if (!answersLookups) return;
             SymbolInfoAnswer answer;
             answer.type = KWOMSG_SYMBOLINFO;
             answer.found = 1;
@@ -304,6 +306,20 @@ TEST_F(RemoteTrades, WaitNoLongerForASymbolWhoseLookupWasLostWithItsConnection) 
     server.silent = false;
     server.Drop();
     EXPECT_TRUE(PumpFor(10000, [&] { return session.GetEASymbol("XYZ", nullptr, nullptr) != 0; }));
+}
+
+TEST_F(RemoteTrades, ALookupWithoutAnswerIsSentAgainWhileSomebodyWaits) {
+    const auto asked = [&](int count) { return PumpFor(10000, [&] { return server.Count(KWOMSG_SYMBOLINFO) == count; }); };
+    answersLookups = false;
+    std::unique_ptr<SnapshotSet> quote(session.GetOperatorMgr().CreateSnapshotSet("ABC"));
+    EXPECT_TRUE(asked(1));
+    session.Symbols().OnTimer(ClockMs() + 29'000);
+    session.Symbols().OnTimer(ClockMs() + 31'000);
+    EXPECT_TRUE(asked(2));
+    quote.reset();
+    session.Symbols().OnTimer(ClockMs() + 62'000);
+    EXPECT_FALSE(session.GetEASymbol("ABC", nullptr, nullptr));
+    EXPECT_TRUE(asked(3)) << "a new lookup";
 }
 
 // Where both services are kept, only these symbols are the remote servers' business.
