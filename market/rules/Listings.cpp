@@ -442,6 +442,7 @@ std::vector<ChainRow> Listings::Chain(std::string_view kind, std::string_view sy
     };
 
     if (kind == "O") {
+        if (!ending.empty()) return rows; // options have no names for stocks of other exchanges
         const Listing stock = Root(whole);
         for (const Contract& contract : OptionMonths(rule, today)) strikes(stock, contract);
     } else if (kind == "F") {
