@@ -176,7 +176,10 @@ void CGlobalsHelper::Init() {
 
 // Whoever takes quotes straight from a data server needs no data-manager program.
 static constexpr char kOwnDataManager[] = "127.0.0.1";
-static std::string QuoteServer() { return GetPrivateProfileString(kDaskelSection, "QuoteServer", kOwnDataManager, 259, kDaskelIni); }
+static std::string QuoteServer() {
+    const std::string server = GetPrivateProfileString(kDaskelSection, "QuoteServer", "", 259, kDaskelIni);
+    return server.empty() ? kOwnDataManager : server;
+}
 
 bool CGlobalsHelper::NeedsDataManagerProgram() { return QuoteServer() == kOwnDataManager; }
 

@@ -98,7 +98,7 @@ bool ChangeValue(const std::string& section, const std::string& key, const std::
         const bool carriage = old->lineEnd > old->valueAt && text[old->lineEnd - 1] == '\r';
         text.replace(old->valueAt, old->lineEnd - carriage - old->valueAt, written);
     } else if (old) {
-        const size_t start = text.rfind('\n', old->valueAt) + 1;
+        const size_t start = text.rfind('\n', old->valueAt - 1) + 1; // an empty value begins at its line's end
         text.erase(start, old->lineEnd + 1 - start);
     } else if (value) {
         const size_t at = room.value_or(text.size());

@@ -157,6 +157,8 @@ TEST(IniFile, LeavesEverythingElseAsItIs) {
 
 TEST(IniFile, EveryValueComesBackAsWritten) {
     for (const char* value : {"", " ", " pass\"word ", "\"quoted\"", "'single'", "\"", "\"\"", "a=b;c", "[x]", "tail\t"}) {
+        ASSERT_TRUE(DeletePrivateProfileKey("DASKEL", "InternetPassword", "daskel.ini"));
+        EXPECT_EQ(GetPrivateProfileString("daskel", "internetpassword", "?", 0, "daskel.ini"), "?");
         ASSERT_TRUE(WritePrivateProfileString("DASKEL", "InternetPassword", value, "daskel.ini"));
         EXPECT_EQ(GetPrivateProfileString("daskel", "internetpassword", "?", 0, "daskel.ini"), value);
     }
