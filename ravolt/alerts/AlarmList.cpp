@@ -12,6 +12,7 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/StreamBlock.h"
+#include "ravolt/base/commands.h"
 
 #include <bit>
 
@@ -218,8 +219,11 @@ void CDlgAlarmManager::OnOK() {
 }
 
 void CDlgAlarmManager::OnTreeKey(NMHDR& notice, LRESULT& result) {
-    result = static_cast<NMKEYDOWN&>(notice).wVKey == VK_DELETE;
-    if (result) Run(ID_ALERT_DELETE, m_tree->AlarmsUnder(m_tree->GetSelectedItem()));
+    const WORD key = static_cast<NMKEYDOWN&>(notice).wVKey;
+    const bool isNew = key == 'A' && IsKeyPressed(VK_CONTROL) && !IsKeyPressed(VK_SHIFT); // as in all other windows
+    result = isNew || key == VK_DELETE;
+    if (isNew) Frame().PostToFrame(WM_COMMAND, ID_ADD_ALERT);
+    if (key == VK_DELETE) Run(ID_ALERT_DELETE, m_tree->AlarmsUnder(m_tree->GetSelectedItem()));
 }
 
 void CDlgAlarmManager::ChooseFont() {

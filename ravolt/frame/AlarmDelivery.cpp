@@ -224,8 +224,11 @@ void AlarmDelivery::PlayFiredSounds() {
 }
 
 const CAlarm* AlarmDelivery::NextToDisplay() const {
-    const auto next = std::ranges::find_if_not(m_manager->Fired(), IsAlarmDialogOpen);
-    return next == m_manager->Fired().end() ? nullptr : m_manager->Find(*next);
+    const CAlarm* next = nullptr;
+    for (const AlarmId id : m_manager->Fired())
+        if (const CAlarm* alarm = m_manager->Find(id); !IsAlarmDialogOpen(id) && (!next || alarm->m_tTriggered < next->m_tTriggered))
+            next = alarm;
+    return next;
 }
 
 // One after another, the oldest first. What fires under a dialog joins the running pass. The answer to one dialog is a key or click, too,
