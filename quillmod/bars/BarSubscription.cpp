@@ -60,7 +60,7 @@ CBarSubscription::CBarSubscription(ManagerServices& manager, CBarService* servic
                 .grid = m_barBuilder.GetGrid()},
       m_startTime(options.GetStartTime()), m_endTime(options.GetRealTime() ? std::max(options.GetEndTime(), manager.GetServerTime())
                                                                            : options.GetEndTime()), // up to the live trades
-      m_wantedCount(options.GetBarCount()), m_realTime(options.GetRealTime()), m_join(manager, m_barBuilder, *this, symbol, interval),
+      m_wantedCount(options.GetBarCount()), m_realTime(options.GetRealTime() != 0), m_join(manager, m_barBuilder, *this, symbol, interval),
       m_correctionTimer(std::make_unique<CorrectionTimer>(*this)) {
     Trace("Bar Subscription for %s,%d EndTime(%s) BF(%d) RT(%d) OHOM(%d:%d) CHCM(%d:%d) STS=%d", symbol, interval, FormatGmtTime(m_endTime),
           m_wantedCount, m_realTime, m_options.sessionStartHour, m_options.sessionStartMinute, m_options.sessionEndHour,
@@ -220,7 +220,8 @@ void CBarSubscription::Refresh() {
     Trace("REFRESH Subscription for %s,%d EndTime(%s) BF(0) RT(%d) OHOM(%d:%d) CHCM(%d:%d)", GetSymbol(), GetInterval(), FormatGmtTime(end),
           m_realTime, m_options.sessionStartHour, m_options.sessionStartMinute, m_options.sessionEndHour, m_options.sessionEndMinute);
     Enter(SeriesPhase::Loading);
-    m_errorCode = m_cidPending = 0;
+    m_errorCode = 0;
+    m_cidPending = false;
     m_staleFrom.reset();
     m_lacksQuote = m_changeUntold = false;
     m_dueCorrections.clear();
@@ -320,7 +321,7 @@ void CBarSubscription::OnCorrectionDue(std::unique_ptr<CID::IEvent> event) {
     IAutoLock lock(this);
     Trace("CID timer event callback received");
     if (!m_manager.GetIntSettingOrZero(kSettingAutoApplyCIDs)) {
-        m_cidPending = 1;
+        m_cidPending = true;
         BNFireOnCIDPending(this);
         return;
     }

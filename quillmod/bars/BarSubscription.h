@@ -75,9 +75,10 @@ private:
     BarRequestOptions m_options;
     int32_t m_startTime, m_endTime; // start -1: by count
     int m_wantedCount;
-    int m_realTime;
+    bool m_realTime;
     SeriesPhase m_phase = SeriesPhase::Loading;
-    int m_cidPending = 0, m_errorCode = 0, m_moreData = 0;
+    bool m_cidPending = false, m_moreData = false;
+    int m_errorCode = 0;
     int m_run = 0; // changes when a listener refreshes or closes the set
     int32_t m_nAdjustFactor = 0;
     Requesters m_backFillRequesters; // the last one is current
