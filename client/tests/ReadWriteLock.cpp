@@ -1,6 +1,7 @@
 #include "client/refdata/MT/ReadWriteLock.h"
 
-#include "platform/core/include/Clock.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/Text.h"
 
 #include <gtest/gtest.h>
 
@@ -9,6 +10,33 @@
 #include <vector>
 
 using namespace MultiThreading;
+
+namespace {
+
+// A thread that has come to a lock which keeps it out.
+class Blocked {
+public:
+    explicit Blocked(std::function<void()> body)
+        : m_thread([this, body = std::move(body)] {
+              m_id = CurrentThreadId();
+              body();
+              m_ended = true;
+          }) {
+        const auto isAsleep = [this] { // and not only without its turn on a busy machine
+            std::string state;
+            return ReadWholeFile(Format("/proc/self/task/%u/stat", m_id.load()), state) && state.find(") S ") != state.npos;
+        };
+        while (!m_ended && !isAsleep()) {}
+    }
+    void Join() { m_thread.join(); }
+
+private:
+    std::atomic<uint32_t> m_id = 0;
+    std::atomic<bool> m_ended = false;
+    std::thread m_thread;
+};
+
+} // namespace
 
 TEST(ReadWriteLock, LetsOneWriterAtATimeBeAlone) {
     ReadWriteLock lock;
@@ -39,24 +67,18 @@ TEST(ReadWriteLock, AWaitingWriterGoesBeforeNewReaders) {
     std::atomic<int> order{0};
     int writerAt = 0, readerAt = 0;
     lock.EnterRead();
-    std::atomic<bool> running = false;
-    std::thread writer([&] {
-        running = true;
-        running.notify_one();
+    Blocked writer([&] {
         const AutoLockWrite write(&lock);
         writerAt = ++order;
     });
-    running.wait(false); // a busy machine may start it late
-    Sleep(100);
-    std::thread reader([&] {
+    Blocked reader([&] {
         const AutoLockRead read(&lock);
         readerAt = ++order;
     });
-    Sleep(50);
     EXPECT_EQ(order, 0);
     lock.LeaveRead();
-    writer.join();
-    reader.join();
+    writer.Join();
+    reader.Join();
     EXPECT_LT(writerAt, readerAt);
 }
 

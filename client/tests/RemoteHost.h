@@ -10,11 +10,16 @@
 
 #include <gtest/gtest.h>
 
+constexpr DWORD kPatience = 60000; // on a full machine a logon takes seconds
+
 class RemoteHost : public testing::Test, public CMsgWnd {
 protected:
     struct Session : KwoMain {
         void Hurry() { m_haste = 50; }
         bool IsRemoteRunning() const { return m_remoteMainThread.IsRunning(); }
+        bool IsForcedOff() const { return m_forcedLogoff; }
+        // So that the connection holds back.
+        bool IsRingFull() const { return m_remoteRing.BytesUsed() > m_remoteRing.Size() / 10 * 9; }
     };
     CGlobals globals;
     DNS names;
@@ -40,9 +45,16 @@ protected:
         server.Stop();
     }
     void ShutDownAtOnce() {
+        constexpr uint32_t kShortestWait = 6000; // of those that it must not sit out: before the next round of attempts
+        session.Unsubscribe();                   // writes files, for which a busy disk takes its time
         const uint32_t began = ClockMs();
         session.Shutdown();
-        EXPECT_LT(ClockMs() - began, 2000u);
+        EXPECT_LT(ClockMs() - began, kShortestWait);
+    }
+    // While this thread takes nothing from the session.
+    static bool WaitIdly(const std::function<bool()>& state) {
+        for (const uint64_t end = TickCount64() + kPatience; !state() && TickCount64() < end;) Sleep(1);
+        return state();
     }
     void Connect() { Connect(uint16_t(server.Port())); }
     void Connect(uint16_t port) {
@@ -50,7 +62,7 @@ protected:
         ASSERT_TRUE(session.Connect_Arkwell());
     }
     void AddServer(int port) { session.SetParam(Param::AddServer, uintptr_t(("127.0.0.1:" + std::to_string(port)).c_str())); }
-    bool Notice(int code, intptr_t value, DWORD ms = 10000) { // each is taken once
+    bool Notice(int code, intptr_t value, DWORD ms = kPatience) { // each is taken once
         return PumpFor(ms, [&] {
             const auto found = std::find(notices[code].begin(), notices[code].end(), value);
             return found != notices[code].end() && (notices[code].erase(found), true);

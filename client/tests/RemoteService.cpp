@@ -14,9 +14,9 @@ TEST_F(RemoteService, LogsOnAndReadsWhatComesInPieces) {
     EXPECT_TRUE(Notice(kArkwellLogonResult, 1));
     PermissionsMsg permissions;
     permissions.words = {1, 2, 3};
-    server.SendSlowly(permissions.Bytes(), [] { PumpFor(2); });
+    server.SendSlowly(permissions.Bytes(), [] { PumpFor(2); }); // else they would arrive together
     EXPECT_TRUE(Notice(kPermissions, 0));
-    EXPECT_TRUE(PumpFor(5000, [&] { return server.Count(ZTMSG_ECHO) > 0; }));
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return server.Count(ZTMSG_ECHO) > 0; }));
 }
 
 TEST_F(RemoteService, KeepsTheAccountForTheNextTime) {
@@ -55,7 +55,7 @@ TEST_F(RemoteService, AForcedLogoffIsFinal) {
     Connect();
     ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
     server.SendBytes({ZTMSG_LOGOFF_ARKWELL, 24});
-    PumpFor(200);
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return session.IsForcedOff(); }));
     server.Drop();
     EXPECT_TRUE(Notice(kArkwellLost, 24));
     EXPECT_FALSE(session.SendLogon_Arkwell("trader", "secret"));
@@ -81,7 +81,7 @@ TEST_F(RemoteService, TakesFilesThatItAskedForButNoProgramsAndNoPaths) {
         push(name);
     }
     std::string text;
-    EXPECT_TRUE(PumpFor(5000, [&] { return ReadWholeFile(folder + "pushed-test.inf", text); }));
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return ReadWholeFile(folder + "pushed-test.inf", text); }));
     EXPECT_EQ(text, "new");
     DeleteFile(folder + "pushed-test.inf");
     for (const char* name : {"unasked.inf", "../pushed.inf", "pushed.so", "libgcc_s.so.1"}) EXPECT_FALSE(FileExists(folder + name)) << name;
@@ -126,7 +126,7 @@ TEST_F(RemoteService, StopsTryingWhenTheUserHasEnough) {
     for (const int expected : {3, 6}) { // a later connection has all its rounds again
         ASSERT_TRUE(session.Connect_Arkwell());
         EXPECT_TRUE(Notice(kArkwellFailed, 0));
-        EXPECT_TRUE(PumpFor(5000, [&] { return !session.IsRemoteRunning() && attempts() >= expected; }));
+        EXPECT_TRUE(PumpFor(kPatience, [&] { return !session.IsRemoteRunning() && attempts() >= expected; }));
         EXPECT_EQ(attempts(), expected);
     }
 }
@@ -138,13 +138,13 @@ TEST_F(RemoteService, AHostWithoutAWindowWaitsForItsLogon) {
         session.SetLogonValues("trader", word, true);
         return int(session.ConnectWithWait_Arkwell(ms));
     };
-    EXPECT_EQ(logOn("secret", 1, 10000), -3); // nobody listens there
-    EXPECT_EQ(logOn("guess", server.Port(), 10000), 0);
+    EXPECT_EQ(logOn("secret", 1, kPatience), -3); // nobody listens there
+    EXPECT_EQ(logOn("guess", server.Port(), kPatience), 0);
     server.silent = true;
     EXPECT_EQ(logOn("secret", server.Port(), 300), -100);
     EXPECT_FALSE(session.IsRemoteRunning());
     server.silent = false;
-    EXPECT_EQ(logOn("secret", server.Port(), 10000), 1);
+    EXPECT_EQ(logOn("secret", server.Port(), kPatience), 1);
 }
 
 // Sessions may keep both services.
@@ -166,9 +166,9 @@ TEST(EClientRemote, AServerThatHangsUpLeavesNoErrorOfAnEarlierConnection) {
     EXPECT_EQ(GetLastSocketError(), kSocketRefused);
     ASSERT_TRUE(client.Connect("127.0.0.1", listener.Port()));
     CStreamSocket peer;
-    ASSERT_TRUE(listener.Accept(peer, 10000));
+    ASSERT_TRUE(listener.Accept(peer, kPatience));
     peer.Close();
-    ASSERT_TRUE(client.GetReadEvent()->Wait(10000));
+    ASSERT_TRUE(client.GetReadEvent()->Wait(kPatience));
     uint32_t size = 0;
     EXPECT_FALSE(client.OpenReadPkt(size));
     EXPECT_EQ(EClientThread::GetSocketErrorText(), "");
@@ -220,13 +220,12 @@ TEST_F(RemoteService, FilesOfALostConnectionDontMakeTheFeedReady) {
 TEST_F(RemoteService, EndsAtOnceWhileTheServerSaysNothing) {
     server.silent = true;
     Connect();
-    EXPECT_TRUE(PumpFor(5000, [&] { return server.connections > 0; }));
-    PumpFor(300);
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return session.GetStatus().code == kLoggingOn; }));
 }
 
 TEST_F(RemoteService, EndsAtOnceWhileNobodyListens) {
     Connect(1);
-    PumpFor(500);
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return session.GetStatus().code == kConnectFailed; }));
 }
 
 TEST_F(RemoteService, EndsAtOnceWhileNoAnswerToTheConnectionComes) {
@@ -241,15 +240,16 @@ TEST_F(RemoteService, EndsAtOnceWhileNoAnswerToTheConnectionComes) {
     ASSERT_EQ(GetLastSocketError(), kSocketTimedOut);
 
     Connect(uint16_t(port));
-    ASSERT_TRUE(PumpFor(10000, [&] { return session.GetStatus().code == kConnecting; }));
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return session.GetStatus().code == kConnecting; }));
     ShutDownAtOnce(); // while the listener is still there
 }
 
 TEST_F(RemoteService, EndsAtOnceInTheMiddleOfAFrame) {
     Connect();
     ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
+    server.Send(PermissionsMsg());
     server.SendRaw({200, 0, ZTMSG_PERMISSIONS, 1});
-    PumpFor(100);
+    EXPECT_TRUE(Notice(kPermissions, 0)); // and the half frame comes right behind
 }
 
 TEST_F(RemoteService, EndsAtOnceWhileMoreComesThanTheHostTakes) {
@@ -261,16 +261,16 @@ TEST_F(RemoteService, EndsAtOnceWhileMoreComesThanTheHostTakes) {
         for (int i = 0; i < 500; ++i) server.SendBytes(packet);
         return 0;
     });
-    Sleep(300);
-    session.Shutdown();
-    EXPECT_TRUE(sender.Join(10000));
+    EXPECT_TRUE(WaitIdly([&] { return session.IsRingFull(); }));
+    ShutDownAtOnce();
+    EXPECT_TRUE(sender.Join(kPatience));
 }
 
 TEST_F(RemoteService, EndsAtOnceWhileItsEndIsBeingTold) {
     Connect();
     ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
     server.Drop();
-    Sleep(200); // the connection's thread waits for this one meanwhile
+    EXPECT_TRUE(WaitIdly([&] { return session.Host().HasQueued(); })); // now the connection's thread waits for this one
 }
 
 TEST_F(RemoteService, ASilentServerDoesNotKeepTheNextOneFromBeingTried) {
@@ -280,7 +280,7 @@ TEST_F(RemoteService, ASilentServerDoesNotKeepTheNextOneFromBeingTried) {
     AddServer(std::min(server.Port(), other.Port()));
     session.Hurry();
     ASSERT_TRUE(session.Connect_Arkwell());
-    EXPECT_TRUE(Notice(kArkwellLogonResult, 1, 30000));
+    EXPECT_TRUE(Notice(kArkwellLogonResult, 1));
     EXPECT_GT(other.connections * server.connections, 0);
 }
 
@@ -288,5 +288,5 @@ TEST_F(RemoteService, AServerMayBeAddedByANameThatIsNotKnownYet) {
     session.SetParam(Param::AddServer, uintptr_t(("data.localhost:" + std::to_string(server.Port())).c_str()));
     session.Hurry();
     ASSERT_TRUE(session.Connect_Arkwell());
-    EXPECT_TRUE(Notice(kArkwellLogonResult, 1, 30000));
+    EXPECT_TRUE(Notice(kArkwellLogonResult, 1));
 }

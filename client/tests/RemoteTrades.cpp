@@ -66,14 +66,14 @@ struct RemoteTrades : RemoteHost {
     }
     std::unique_ptr<TRecordSet> Open(const char* request) {
         std::unique_ptr<TRecordSet> set;
-        PumpFor(10000, [&] {
+        PumpFor(kPatience, [&] {
             set.reset(session.GetOperatorMgr().CreateTRecordSet(request, TRecordSet::Slides));
             return set != nullptr;
         });
         EXPECT_TRUE(set) << request;
         if (!set) return nullptr;
         set->Init(100000, 0);
-        EXPECT_TRUE(PumpFor(20000, [&] { return !set->IsRequestPending(); }));
+        EXPECT_TRUE(PumpFor(kPatience, [&] { return !set->IsRequestPending(); }));
         return set;
     }
     ETrade Trade(int price, int seconds = 0) {
@@ -127,7 +127,7 @@ TEST_F(RemoteTrades, ReachTheirChartsInEveryForm) {
         server.SendBytes(Packet(test.begin, stream.Begin()));
         for (int price = 4; price < 10; ++price) server.SendBytes(Packet(test.update, stream.Next(Trade(price))));
         const std::vector<int> all = {1, 2, 3, 4, 5, 6, 7, 8, 9};
-        EXPECT_TRUE(PumpFor(10000, [&] { return Prices(*sets.back()) == all; })) << Prices(*sets.back()).size();
+        EXPECT_TRUE(PumpFor(kPatience, [&] { return Prices(*sets.back()) == all; })) << Prices(*sets.back()).size();
         EXPECT_EQ(Prices(*sets.front()), all); // each on its own list
 
         const int asked = server.Count(KWOMSG_EDBDATA);
@@ -137,7 +137,7 @@ TEST_F(RemoteTrades, ReachTheirChartsInEveryForm) {
         fix.key = kKey;
         fix.data = {reinterpret_cast<const uint8_t*>(&from), sizeof from};
         server.Send(fix);
-        EXPECT_TRUE(PumpFor(10000, [&] { return server.Count(KWOMSG_EDBDATA) > asked; })) << "corrected trades are not read again";
+        EXPECT_TRUE(PumpFor(kPatience, [&] { return server.Count(KWOMSG_EDBDATA) > asked; })) << "corrected trades are not read again";
     }
 }
 
@@ -145,7 +145,7 @@ TEST_F(RemoteTrades, MoveTheRowsOfABook) {
     const std::unique_ptr<LevelIISet> set(session.GetOperatorMgr().CreateLevelIISet("XYZ"));
     ASSERT_TRUE(set);
     set->Init();
-    ASSERT_TRUE(PumpFor(10000, [&] { return server.Count(KWOMSG_LEVELII_INFO) > 0 && !set->IsRequestPending(); }));
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return server.Count(KWOMSG_LEVELII_INFO) > 0 && !set->IsRequestPending(); }));
     ETrade bid = Trade(1000);
     bid.wFlags = kTradeBid | kTradeBest;
     bid.dwCoExg = 1;
@@ -153,7 +153,7 @@ TEST_F(RemoteTrades, MoveTheRowsOfABook) {
     server.SendBytes(Packet(KWOMSG_LEVELI__INIT, stream.Begin()));
     bid.dwCoExg = 2;
     server.SendBytes(Packet(KWOMSG_LEVELII_UPDATE, stream.Next(bid)));
-    EXPECT_TRUE(PumpFor(10000, [&] { return set->GetNBids() == 2; })) << set->GetNBids();
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return set->GetNBids() == 2; })) << set->GetNBids();
 }
 
 TEST_F(RemoteTrades, KeepToTheirSymbolWhenTheNextServerNumbersThemAnew) {
@@ -162,14 +162,14 @@ TEST_F(RemoteTrades, KeepToTheirSymbolWhenTheNextServerNumbersThemAnew) {
     const std::unique_ptr<LevelIISet> book(session.GetOperatorMgr().CreateLevelIISet("XYZ"));
     ASSERT_TRUE(set && book);
     book->Init();
-    ASSERT_TRUE(PumpFor(10000, [&] { return server.Count(KWOMSG_LEVELII_INFO) > 0 && !book->IsRequestPending(); }));
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return server.Count(KWOMSG_LEVELII_INFO) > 0 && !book->IsRequestPending(); }));
     const int asked = server.Count(KWOMSG_EDBDATA), askedBooks = server.Count(KWOMSG_LEVELII_INFO);
     key = kKey + 1;
     server.Drop();
     ASSERT_TRUE(Notice(kArkwellLost, 0));
     ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
-    ASSERT_TRUE(PumpFor(10000, [&] { return server.Count(KWOMSG_EDBDATA) > asked && server.Count(KWOMSG_LEVELII_INFO) > askedBooks; }));
-    PumpFor(200);
+    const auto isAsked = [&] { return server.Count(KWOMSG_EDBDATA) > asked && server.Count(KWOMSG_LEVELII_INFO) > askedBooks; };
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return isAsked() && !set->IsRequestPending() && !book->IsRequestPending(); }));
     for (const int price : {1, 2}) { // the first is another symbol's
         TradeMsg message;
         message.trade = Trade(price);
@@ -178,7 +178,7 @@ TEST_F(RemoteTrades, KeepToTheirSymbolWhenTheNextServerNumbersThemAnew) {
         message.trade.wFlags = kTradeBid | kTradeBest;
         server.SendBytes(Packet(KWOMSG_LEVELI__INIT, TradeSender(5, message.key, message.trade).Begin()));
     }
-    EXPECT_TRUE(PumpFor(10000, [&] { return Prices(*set) == std::vector{2} && book->GetNBids() == 1; })) << Prices(*set).size();
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return Prices(*set) == std::vector{2} && book->GetNBids() == 1; })) << Prices(*set).size();
     uint32_t price = 0;
     EXPECT_TRUE(book->GetBidRecDWord(0, 1, &price));
     EXPECT_EQ(price, 2u);
@@ -200,14 +200,14 @@ TEST_F(RemoteTrades, KeepTheirOrderInABurst) {
         }
         return 0;
     });
-    Sleep(200);
+    EXPECT_TRUE(WaitIdly([&] { return session.IsRingFull(); }));
     const auto isThere = [&] {
         int32_t begin = 0, end = 0;
         ETrade newest;
         return set->GetRecRange(&begin, &end) && set->GetRecTrade(end, &newest) && newest.lPrice == kCount;
     };
-    EXPECT_TRUE(PumpFor(30000, isThere));
-    EXPECT_TRUE(sender.Join(10000));
+    EXPECT_TRUE(PumpFor(kPatience, isThere));
+    EXPECT_TRUE(sender.Join(kPatience));
     std::vector<int> all(kCount);
     std::iota(all.begin(), all.end(), 1);
     EXPECT_TRUE(Prices(*set) == all);
@@ -302,10 +302,10 @@ TEST_F(RemoteTrades, WaitNoLongerForASymbolWhoseLookupWasLostWithItsConnection) 
     session.Hurry();
     server.silent = true;
     EXPECT_FALSE(session.GetEASymbol("XYZ", nullptr, nullptr));
-    PumpFor(100);
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return server.Count(KWOMSG_SYMBOLINFO) > 0; }));
     server.silent = false;
     server.Drop();
-    EXPECT_TRUE(PumpFor(10000, [&] { return session.GetEASymbol("XYZ", nullptr, nullptr) != 0; }));
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return session.GetEASymbol("XYZ", nullptr, nullptr) != 0; }));
 }
 
 TEST_F(RemoteTrades, ALookupWithoutAnswerIsSentAgainWhileSomebodyWaits) {
@@ -333,5 +333,5 @@ TEST_F(RemoteTrades, RegionalChartsAskTheirOwnServersAgainAfterALostConnection) 
     EXPECT_GT(asked, 0);
     server.Drop();
     ASSERT_TRUE(Notice(kArkwellLost, 0));
-    EXPECT_TRUE(PumpFor(10000, [&] { return server.Count(KWOMSG_EDBDATA) > asked; }));
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return server.Count(KWOMSG_EDBDATA) > asked; }));
 }

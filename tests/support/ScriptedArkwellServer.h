@@ -41,7 +41,7 @@ public:
         std::ignore = m_peer.SendAll(bytes.data(), int(bytes.size())); // the client may have hung up
     }
     void Drop() { m_peer.Close(); }
-    int Count(uint8_t type) {
+    int Count(uint8_t type) { // that have come, answered or not
         CSingleLock lock(m_lock);
         return m_counts[type];
     }
@@ -78,11 +78,13 @@ private:
         if (!ReceiveBytes(head, 2)) return false;
         std::vector<uint8_t> body(head[0] | size_t(head[1]) << 8);
         if (!ReceiveBytes(body.data(), body.size())) return false;
-        if (body.empty() || silent) return true;
+        if (body.empty()) return true;
+        const bool ignored = silent;
         {
             CSingleLock lock(m_lock);
             ++m_counts[body[0]];
         }
+        if (ignored) return true;
         onMessage(body);
         LogonRequest request;
         if (body[0] == ZTMSG_LOGON_ARKWELL && request.Read(body)) {
