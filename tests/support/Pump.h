@@ -1,5 +1,6 @@
 // Runs the GUI thread's loop in tests.
 #pragma once
+#include "platform/core/include/MsgWnd.h"
 #include "platform/core/loop/LoopApplication.h"
 
 #include <QAbstractEventDispatcher>
@@ -12,4 +13,13 @@ inline void PumpUntilIdle() {
         if (IsLoopIdle()) loop.exit();
     });
     loop.exec();
+}
+
+// Until every timer has ticked that is due in that time, so that a test can see that nothing comes of them. They tick in their order,
+// however late a busy machine gets to them.
+inline void PumpPastTimers(UINT ms) {
+    bool ticked = false;
+    const UINT last = SetThreadTimer(ms, [&] { ticked = true; });
+    PumpFor(INFINITE, [&] { return ticked; });
+    KillThreadTimer(last);
 }

@@ -24,6 +24,7 @@
 #include "ravolt/frame/GlobalsHelper.h"
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/PrintWorkspace.h"
+#include "tests/support/Pump.h"
 #include "tests/support/SampleSuite.h"
 #include "tests/support/TestHome.h"
 
@@ -121,8 +122,14 @@ TEST_F(FrameDisplay, MissesOnlyADataManagerThatWasThere) {
         EXPECT_FALSE(Session().programReady);
         question.SendMessage(WM_COMMAND, IDCANCEL);
     });
+    int checks = 0;
+    const int hook = AddMessageHook([&](const MSG& message) { checks += message.message == WM_CHECK_DASKEL; });
+    const auto letItCheck = [&] {
+        const int begun = checks + 1; // the next one has ended when another begins
+        EXPECT_TRUE(PumpFor(20000, [&] { return checks > begun; }));
+    };
     frame->PostMessage(WM_CHECK_DASKEL);
-    PumpFor(60);
+    letItCheck();
     EXPECT_EQ(questions, 0);
 
     CWnd manager;
@@ -130,7 +137,7 @@ TEST_F(FrameDisplay, MissesOnlyADataManagerThatWasThere) {
         manager.Create("AfxFrameOrView42", "Data Manager", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {10, 10, 300, 200}, nullptr);
     };
     open();
-    PumpFor(60);
+    letItCheck();
     frame->SendMessage(WM_PLACE_DASKEL_WINDOW, 1, manager.m_hWnd);
     const CRect place = manager.GetWindowRect(), screen = GetMonitorRect({});
     EXPECT_EQ(place.Size(), CSize(700, 500));
@@ -139,15 +146,17 @@ TEST_F(FrameDisplay, MissesOnlyADataManagerThatWasThere) {
     // Quotes that come straight from a server go on without it.
     ASSERT_TRUE(WritePrivateProfileString("DASKEL", "QuoteServer", "127.0.0.1:2290", "daskel.ini"));
     manager.DestroyWindow();
-    PumpFor(60);
+    letItCheck();
     EXPECT_EQ(questions, 0);
     EXPECT_TRUE(Session().programReady);
 
     ASSERT_TRUE(DeletePrivateProfileKey("DASKEL", "QuoteServer", "daskel.ini"));
     open();
-    PumpFor(60);
+    letItCheck();
     manager.DestroyWindow();
+    globals.m_nCheckDaskelIntervalMsec = 1000; // after ten of them the question would be taken for a yes, and start the program itself
     EXPECT_TRUE(PumpFor(20000, [&] { return questions > 0; })); // it lets two seconds pass since the program came to the front
+    RemoveMessageHook(hook);
 }
 
 TEST_F(FrameDisplay, PrintsTheWholeWindow) {
@@ -183,17 +192,17 @@ TEST_F(FrameDisplay, NoteFieldGrowsWithItsTextUntilTheUserIsDone) {
     note.SetEditFont(font);
     note.SetTextColor(0x0000C0);
     note.SetBackColor(0xC0FFFF);
-    PumpFor(20);
+    PumpUntilIdle();
     const CSize empty = note.GetWindowRect().Size();
     for (const char c : std::string("Earnings on Friday\nagain")) SendKeyInput(c == '\n' ? UINT(VK_RETURN) : UINT(ToUpper(c)));
-    PumpFor(20);
+    PumpUntilIdle();
     EXPECT_EQ(note.GetWindowText(), "earnings on friday\r\nagain");
     const CSize full = note.GetWindowRect().Size();
     EXPECT_GT(full.cx, empty.cx + 60);
     EXPECT_GT(full.cy, empty.cy + 10);
     EXPECT_EQ(finished, 0);
     SendKeyInput(VK_ESCAPE);
-    PumpFor(20);
+    PumpUntilIdle();
     EXPECT_EQ(finished, 1);
     note.DestroyWindow();
 }
