@@ -22,6 +22,7 @@
 #include "ravolt/quotes/FieldCatalogue.h"
 #include "ravolt/tests/LiveFrame.h"
 #include "tests/support/OwnProcess.h"
+#include "tests/support/Pump.h"
 #include "tests/support/Shell.h"
 #include "tests/support/TestMailServer.h"
 
@@ -287,13 +288,14 @@ TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndKeepsWhatWasTyped) {
             const std::string target = dialog.GetDlgItemText(D::kTarget);
             ASSERT_TRUE(Wait([&] { return dialog.IsChild(CWnd::GetFocus()); }));
             drive::Key("7"); // he had just begun again
-            PumpFor(20);
+            PumpUntilIdle();
             if (TickCount64() - notYetOpen < 1000) { EXPECT_EQ(dialog.GetDlgItemText(D::kTarget), target); }
             dialog.SendMessage(WM_COMMAND, IDCANCEL);
         });
     KillThreadTimer(watch);
     EXPECT_GE(opened, typed + 1500);
-    PumpFor(200); // the frame comes to the front again
+    EXPECT_TRUE(Wait([&] { return bar.SymbolBox()->IsChild(CWnd::GetFocus()); }));
+    PumpUntilIdle();
     EXPECT_THAT(Upper(bar.SymbolBox()->GetWindowText()), MatchesRegex("II+"));
     chart->DestroyWindow();
 }

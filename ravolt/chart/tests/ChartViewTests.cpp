@@ -18,8 +18,10 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/chart/Snapshot.h"
+#include "ravolt/chart/tests/MouseMoves.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/tests/ChartWindow.h"
+#include "tests/support/Pump.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
@@ -111,8 +113,7 @@ TEST(ChartWindow, SeparatorsAndPanesCanBeDragged) {
     chart->LayoutPanes();
     const auto drag = [&](CPoint from, CPoint to) {
         drive::Mouse(*chart.view, "press", from);
-        drive::Mouse(*chart.view, "move", to);
-        PumpFor(60); // moves are gathered
+        MoveMouse(*chart.view, to);
         drive::Mouse(*chart.view, "release", to);
     };
     const int separator = chart->m_arrPanes[2]->GetRect().top - 2;
@@ -143,8 +144,7 @@ TEST(ChartWindow, BarsThatTheUserHasWidenedMarkTheWorkspace) {
 
     const CPoint from = chart->m_pHScale->GetRect().CenterPoint(), to{from.x - 40, from.y};
     drive::Mouse(*chart.view, "press", from);
-    drive::Mouse(*chart.view, "move", to);
-    PumpFor(60); // moves are gathered
+    MoveMouse(*chart.view, to);
     drive::Mouse(*chart.view, "release", to);
     EXPECT_TRUE(frame.dirty);
 }
@@ -173,18 +173,18 @@ TEST(ChartWindow, MarksTheClickedPriceWhereverTheMouseGoesThen) {
     chart->AddPane(0, false);
     chart->LayoutPanes();
     chart.Command(ID_CLICK_PRICE_LABEL);
-    const auto mouse = [&](const char* action, CPoint point) {
-        drive::Mouse(*chart.view, action, point);
-        PumpFor(60); // moves are gathered
-    };
     const auto click = [&](CPoint point) {
-        for (const char* action : {"move", "press", "release"}) mouse(action, point);
+        MoveMouse(*chart.view, point);
+        for (const char* action : {"press", "release"}) drive::Mouse(*chart.view, action, point);
     };
     const CPoint clicked = chart->GetPane(0)->GetRect().CenterPoint(), above{clicked.x, clicked.y - 60};
-    const auto markedAt = [&](int y) { return drive::Pixel(*chart.view, {chart->GetPane(0)->GetVScale()->GetRect().right - 2, y}); };
+    const auto markedAt = [&](int y) {
+        PumpUntilIdle(); // it is painted
+        return drive::Pixel(*chart.view, {chart->GetPane(0)->GetVScale()->GetRect().right - 2, y});
+    };
     click(clicked);
     EXPECT_EQ(markedAt(clicked.y), kClickMarker);
-    mouse("move", above);
+    MoveMouse(*chart.view, above);
     EXPECT_EQ(markedAt(clicked.y), kClickMarker);
     click(chart->GetPane(1)->GetRect().CenterPoint());
     EXPECT_EQ(markedAt(clicked.y), kClickMarker) << "another pane has other values";

@@ -10,6 +10,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/chart/tests/MouseMoves.h"
 #include "ravolt/drawing/Tools.h"
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/panes/DataPane.h"
@@ -79,12 +80,14 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     EXPECT_TRUE(PumpFor(20000, [&] { return picture() != before; }));
 
     // The cursor comes where the mouse rests, and in the other chart it is on the same time.
-    drive::Mouse(*minutes, "move", minutes->GetPane(0)->GetRect().CenterPoint());
-    PumpFor(100);
+    MoveMouse(*minutes, minutes->GetPane(0)->GetRect().CenterPoint());
     for (EChartView* chart : {days, minutes}) chart->m_cursor.SetCursorTracking(true);
-    PumpFor(100);
-    const int32_t record = minutes->GetPane(0)->GetCursorRecord(), day = days->GetPane(0)->GetCursorRecord();
-    ASSERT_TRUE(record != kNoRecord && day != kNoRecord);
+    int32_t record = kNoRecord, day = kNoRecord;
+    ASSERT_TRUE(PumpFor(10000, [&] {
+        record = minutes->GetPane(0)->GetCursorRecord();
+        day = days->GetPane(0)->GetCursorRecord();
+        return record != kNoRecord && day != kNoRecord;
+    }));
     EXPECT_EQ(ETime(TimeAt(*minutes, record)).GetDate(), ETime(TimeAt(*days, day)).GetDate());
 
     // Charts that scroll together.
@@ -93,9 +96,10 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     minutes->m_scroll.SetTimeSync(true);
     hours->m_scroll.SetTimeSync(true);
     minutes->m_scroll.ScrollRecords(-200);
-    PumpFor(50);
-    const uint32_t middle = TimeAt(*minutes, minutes->MiddleIndex());
-    EXPECT_NEAR(double(TimeAt(*hours, hours->MiddleIndex())) - middle, 0, 2.0 * ETime::kHour);
+    EXPECT_TRUE(PumpFor(10000, [&] {
+        const uint32_t middle = TimeAt(*minutes, minutes->MiddleIndex());
+        return std::abs(double(TimeAt(*hours, hours->MiddleIndex())) - middle) < 2 * ETime::kHour;
+    }));
 
     // A command for all of them, and a symbol for those that want it: the active one, and the one that takes every symbol.
     Frame().SendMessageToAllViews(WM_VIEW_COMMAND, ID_GRID, 0);

@@ -18,6 +18,7 @@
 #include "ravolt/studies/panes/DlgDownloadingOptionChain.h"
 #include "ravolt/tests/LiveFrame.h"
 #include "tests/support/OwnProcess.h"
+#include "tests/support/Pump.h"
 
 #include <gmock/gmock.h>
 
@@ -265,7 +266,7 @@ TEST_F(StudyCommands, OptionVolumeWritesItsListAndBearsACancelOrAClosedChart) {
     EXPECT_THAT(list, testing::AllOf(testing::HasSubstr(" Put  \r\r\n#CALLS"), testing::EndsWith(" Call  \r\r\n")));
 
     ASSERT_TRUE(Show("XYZ - IBM,D")); // has no options, so the next download is that of IBM
-    PumpFor(100);
+    PumpPastTimers(100);
     drive::OnNextDialog(kDownload, [&](CDialog& dialog) {
         EXPECT_THAT(dialog.GetWindowText(), testing::Not(testing::HasSubstr("XYZ")));
         chart->GetParentFrame()->DestroyWindow();

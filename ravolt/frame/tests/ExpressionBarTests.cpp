@@ -4,6 +4,7 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/tests/QuietFrame.h"
+#include "tests/support/Pump.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
@@ -190,7 +191,7 @@ TEST(ExpressionBar, TellsTheWindows) {
 
     frame.bar.Request("xyz,1", false, true, false);
     EXPECT_EQ(top.expression, "ABC,5"); // soon
-    PumpFor(50);
+    PumpUntilIdle();
     EXPECT_EQ(top.expression, "XYZ,1");
 }
 

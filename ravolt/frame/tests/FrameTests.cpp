@@ -13,6 +13,7 @@
 #include "ravolt/frame/StatusPanes.h"
 #include "ravolt/tests/LiveFrame.h"
 #include "ravolt/tests/QuietFrame.h"
+#include "tests/support/Pump.h"
 
 #include <gtest/gtest.h>
 
@@ -25,8 +26,7 @@ TEST(MainFrame, ConnectsGetsReadyAndEnds) {
     EXPECT_FALSE(Frame().IsReady());
 
     EXPECT_TRUE(live.WaitUntilReady());
-    PumpFor(50);
-    EXPECT_EQ(live.frame->m_wndStatusBar.GetPaneText(0), "Ready");
+    EXPECT_TRUE(PumpFor(10000, [&] { return live.frame->m_wndStatusBar.GetPaneText(0) == "Ready"; }));
     EXPECT_NE(live.frame->GetWindowText().find("(Feed Z)"), std::string::npos) << live.frame->GetWindowText();
     EXPECT_TRUE(live.boxes.empty()) << live.boxes[0];
 
@@ -98,7 +98,7 @@ TEST(MainFrame, ReplacesADataManagerThatEndsWhileNobodyIsThere) {
         asked = TickCount64();
         const HWND window = question.m_hWnd;
         drive::Key("Enter"); // behind the next symbol, which he has just typed
-        PumpFor(50);
+        PumpUntilIdle();
         EXPECT_TRUE(IsWindow(window));
     });
     EXPECT_TRUE(PumpFor(20000, [&] { return asked != 0; }));
@@ -134,7 +134,7 @@ TEST(MainFrame, EndsAlsoUnderAMessageBox) {
     ASSERT_TRUE(live.WaitUntilReady());
     app.m_pMainWnd = live.frame;
     SetMessageBoxHook({});
-    PumpFor(0);
+    PumpUntilIdle();
     Frame().SetWorkspaceDirty(false);
     Prefs().m_bCloseDmAtShutdownAskConfirmation = 0;
     live.frame->PostMessage(WM_CLOSE);

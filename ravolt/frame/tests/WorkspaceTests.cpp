@@ -10,6 +10,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/tests/QuietFrame.h"
+#include "tests/support/Pump.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
@@ -34,7 +35,7 @@ TEST(Workspace, ComesBackAsItWas) {
     CRect place = Frame().GetTopView()->GetParentFrame()->GetWindowRect();
     quiet.frame->MDIClient()->ScreenToClient(place);
     EXPECT_EQ(place, CRect(40, 50, 540, 350));
-    PumpFor(50);
+    PumpUntilIdle();
     EXPECT_FALSE(workspace.IsDirty());
     EXPECT_EQ(workspace.Path(), path);
     EXPECT_NE(quiet.frame->GetWindowText().find("'Mine'"), std::string::npos) << quiet.frame->GetWindowText();
