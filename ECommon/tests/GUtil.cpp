@@ -3,6 +3,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
+#include "platform/core/include/MsgWnd.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
@@ -51,7 +52,7 @@ TEST(GUtil, ShowsTextsInTheEditor) {
     for (const auto& [text, wanted] : kCases) {
         GUtil::DumpCsaToNotepadFile({text, "\n3"}, "Details of a/b");
         std::string content;
-        for (int i = 0; i < 500 && !ReadWholeFile(shown, content); ++i) Sleep(10);
+        EXPECT_TRUE(PumpFor(20000, [&] { return ReadWholeFile(shown, content); }));
         DeleteFile(shown);
         EXPECT_EQ(content, wanted);
     }

@@ -2,6 +2,7 @@
 #include "ECommon/Globals.h"
 #include "ECommon/Tokenizer.h"
 #include "platform/core/include/MsgWnd.h"
+#include "tests/support/Pump.h"
 
 #include <gtest/gtest.h>
 
@@ -148,7 +149,7 @@ TEST(MyMessageQueue, WakesTheFrameOnceAndKeepsTheOrder) {
     std::thread([&] {
         for (WPARAM i = 0; i < 250; ++i) queue.Post(kFirstQueueMessage, i, -1);
     }).join();
-    PumpFor(100);
+    PumpUntilIdle();
     EXPECT_EQ(window.received.size(), 1u);
     for (WPARAM i = 0; i < 250; ++i) {
         MyMessageQueueItem* item = queue.GetNextItem();

@@ -1,7 +1,5 @@
 #include "lunwick/include/ZtConnection.h"
 
-#include "platform/core/include/Clock.h"
-
 #include <gtest/gtest.h>
 
 namespace {
@@ -137,8 +135,17 @@ TEST(Connections, CanBeMadeAgainAfterAFailure) {
 }
 
 TEST(Connections, EndAtOnceWhateverTheyWaitFor) {
-    CEvent done;
-    Peer silent([](CStreamSocket&socket) { Read(socket, 1 << 30); }), deaf([&](CStreamSocket&) { done.Wait(INFINITE); });
+    CEvent asked, begun, done;
+    Peer silent([&](CStreamSocket& socket) {
+        Read(socket, 1);
+        asked.Set();
+        Read(socket, 1 << 30);
+    });
+    Peer deaf([&](CStreamSocket& socket) {
+        socket.WaitReadable(INFINITE);
+        begun.Set();
+        done.Wait(INFINITE);
+    });
     Heard heard;
     class Patient : public ZtConnection { // waits for a proxy as long as it takes
     public:
@@ -146,7 +153,7 @@ TEST(Connections, EndAtOnceWhateverTheyWaitFor) {
     } asking;
     asking.RegisterListener(&heard);
     asking.Connect("far.example", 80, ZtConnection::HttpProxy, "127.0.0.1", silent.Port());
-    Sleep(20);
+    EXPECT_TRUE(asked.Wait(kPatientMs));
     CThread other;
     other.Start([&] { return asking.Disconnect(), 0; });
     EXPECT_TRUE(other.Join(5000));
@@ -156,7 +163,7 @@ TEST(Connections, EndAtOnceWhateverTheyWaitFor) {
     sending.QueueMessage(new Message("unsent"));
     sending.Connect("127.0.0.1", deaf.Port());
     EXPECT_TRUE(heard.Ends("0;"));
-    Sleep(20);
+    EXPECT_TRUE(begun.Wait(kPatientMs));
     other.Start([&] { return sending.Disconnect(), 0; });
     EXPECT_TRUE(other.Join(5000));
     done.Set();

@@ -1,6 +1,6 @@
-#include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
+#include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 
@@ -12,15 +12,12 @@
 
 static std::string Place() { return RunFolder() + "market"; }
 
-static bool Within10Seconds(const std::function<bool()>& done) {
-    for (int i = 0; i < 200 && !done(); ++i) Sleep(50);
-    return done();
-}
+static bool Soon(const std::function<bool()>& done) { return PumpFor(20000, done); }
 
 TEST(Program, TellsWhereItIsAndEndsCleanly) {
     const std::string market = "'" + InstallFolder() + "market' ";
     ASSERT_EQ(std::system((market + "--port 0 &").c_str()), 0);
-    ASSERT_TRUE(Within10Seconds([] { return FileExists(Place()); }));
+    ASSERT_TRUE(Soon([] { return FileExists(Place()); }));
     const int process = GetPrivateProfileInt("market", "process", 0, Place()), port = GetPrivateProfileInt("market", "data", 0, Place());
     ASSERT_GT(process, 0);
 
@@ -36,14 +33,14 @@ TEST(Program, TellsWhereItIsAndEndsCleanly) {
     const std::string withSecond = "(" + market + Format("--port %d --any-port --with-parent & until ! grep -q process=%d '", port, process)
                                    + Place() + "'; do sleep 0.05; done)";
     ASSERT_EQ(std::system(withSecond.c_str()), 0);
-    EXPECT_TRUE(Within10Seconds([&] { return GetPrivateProfileInt("market", "process", 0, Place()) == process; }));
+    EXPECT_TRUE(Soon([&] { return GetPrivateProfileInt("market", "process", 0, Place()) == process; }));
 
     EXPECT_EQ(kill(process, SIGTERM), 0);
-    EXPECT_TRUE(Within10Seconds([] { return !FileExists(Place()); }));
+    EXPECT_TRUE(Soon([] { return !FileExists(Place()); }));
     EXPECT_EQ(std::system((market + "--dance 2>/dev/null").c_str()) >> 8, 2);
 
     // The shell that starts this one ends as soon as it serves.
     const std::string shell = "(" + market + "--port 0 --with-parent & until [ -e '" + Place() + "' ]; do sleep 0.05; done)";
     ASSERT_EQ(std::system(shell.c_str()), 0);
-    EXPECT_TRUE(Within10Seconds([] { return !FileExists(Place()); }));
+    EXPECT_TRUE(Soon([] { return !FileExists(Place()); }));
 }

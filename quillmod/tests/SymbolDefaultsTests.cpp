@@ -1,6 +1,7 @@
 #include "quillmod/tables/SymbolDefaults.h"
 
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/tests/TableFolder.h"
 
@@ -48,11 +49,7 @@ protected:
         }
         return text;
     }
-    static bool Soon(const std::function<bool()>& done) {
-        const uint64_t begun = TickCount64();
-        while (!done() && TickCount64() - begun < 5000) Sleep(5);
-        return done();
-    }
+    static bool Soon(const std::function<bool()>& done) { return PumpFor(20000, done); }
 
     const TableFolder m_folder;
     CSOLSymbolDefaultCollection m_defaults;

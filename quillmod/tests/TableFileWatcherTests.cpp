@@ -60,7 +60,7 @@ TEST_F(Watcher, EndsAtOnceWhateverItWaitsFor) {
     {
         TableFileWatcher watcher(m_folder.Write("a.tab", "1"), 1000, Count());
         SetAge(TableFolder::Path() + "a.tab", -100);
-        Sleep(20);
+        Sleep(20); // mostly it has seen the change by now, and gives the writer his second
     }
     EXPECT_LT(TickCount64() - begun, 5000u);
     EXPECT_EQ(m_calls, 0);

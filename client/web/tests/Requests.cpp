@@ -163,7 +163,7 @@ TEST(HttpsLib, AnAbortWaitsForTheListenerThatIsBeingCalled) {
     HttpsLib::Library library(1);
     auto request = library.start({.url = "https://127.0.0.1:1/"}, {[&](HttpsLib::Response) {
                                      called.Set();
-                                     Sleep(50);
+                                     Sleep(50); // its work
                                      left = true;
                                  }});
     ASSERT_TRUE(called.Wait(kPatience));

@@ -5,6 +5,7 @@
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
 #include "tests/support/MarketProcess.h"
+#include "tests/support/Pump.h"
 #include "tests/support/RecordClient.h"
 
 #include <atomic>
@@ -75,7 +76,7 @@ TEST(RawConnections, AnAbortedOneSaysNothingAndLeavesNoSocket) {
     ASSERT_TRUE(peer.SendAll(answer.data(), int(answer.size())));
     do ASSERT_TRUE(peer.WaitReadable(20000));
     while (peer.Receive(answer.data(), int(answer.size())) > 0);
-    PumpFor(1);
+    PumpUntilIdle();
     EXPECT_EQ(caller.told, 0);
     EXPECT_EQ(caller.result.socket, 0);
 }

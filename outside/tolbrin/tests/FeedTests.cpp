@@ -9,6 +9,7 @@
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "tests/support/MarketProcess.h"
+#include "tests/support/Pump.h"
 
 #include <csignal>
 #include <memory>
@@ -88,9 +89,12 @@ TEST(Feeds, EachMessageIsAnnounced) {
 
     tolbrin::RequestHistoryCount(handle, "XYZ", 1, 0, 0, 0, 0, "", 9);
     tolbrin::Close(handle);
-    PumpFor(1); // a notice that was posted before may still wait
+    PumpUntilIdle(); // a notice that was posted before may still wait
     const int told = window.told;
-    EXPECT_FALSE(PumpFor(200, [&] { return window.told > told; }));
+    tolbrin::RequestHistoryCount(days.handle, "XYZ", 1, 0, 0, 0, 0, "", 10); // the closed one would get its answer before this one
+    days.NextOf(77);
+    PumpUntilIdle();
+    EXPECT_EQ(window.told, told);
     EXPECT_EQ(tolbrin::Read(handle, &kind, nullptr, nullptr, nullptr, nullptr, nullptr, 1), tolbrin::kNoSuchHandle);
     EXPECT_EQ(tolbrin::RequestHistoryCount(handle, "XYZ", 1, 0, 0, 0, 0, "", 9), tolbrin::kNoSuchHandle);
 }
@@ -174,7 +178,7 @@ TEST(Feeds, DamagedQuotesMakeTheConnectionBeginAnew) {
             const auto greeting = ConnectionHeader{.status = kAccepted}.Write();
             std::ignore = socket.SendAll(greeting.data(), int(greeting.size()));
             const uint8_t endless[] = {'u', 0x40, 0, 0, 0, 0, 0, 0, 0, 0, 0xFF, 0xFF};
-            while (socket.SendAll(endless, sizeof endless)) Sleep(50);
+            while (socket.SendAll(endless, sizeof endless)) Sleep(50); // no pause is long enough to end the unit
         }
         return 0;
     });

@@ -33,11 +33,11 @@ TEST_F(Clock, RunsFromTheTestTime) {
     SetTestClock(1000000000, 0);
     EXPECT_EQ(Now(), 1000000000);
     SetTestClock(1000000000, 3600);
+    const uint64_t ticks = TickCount64();
     Sleep(20);
-    EXPECT_GE(Now(), 1000000000 + 60);
-    const uint64_t real = TickCount64();
-    Sleep(2);
-    EXPECT_LT(TickCount64() - real, 1000u); // ticks stay real
+    const int64_t real = int64_t(TickCount64() - ticks) / 1000, hurried = Now() - 1000000000;
+    EXPECT_GE(hurried, 60);
+    EXPECT_LT(real * 100, hurried); // ticks stay real
     EXPECT_GT(ClockMs(), 0u);
 }
 

@@ -1,6 +1,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
+#include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
@@ -12,14 +13,9 @@
 #include <filesystem>
 #include <gtest/gtest.h>
 
-// Reads until the text has come, at most ten seconds.
 static bool Says(CProcess& process, const std::string& text) {
     std::string said;
-    for (int i = 0; i < 1000 && said.find(text) == std::string::npos; ++i) {
-        said += process.ReadAvailable();
-        Sleep(i ? 10 : 0);
-    }
-    return said.find(text) != std::string::npos;
+    return PumpFor(20000, [&] { return said.append(process.ReadAvailable()).find(text) != std::string::npos; });
 }
 
 TEST(Processes, GetTheirCommandLineUnchangedAndHandBackTheirResult) {
@@ -110,7 +106,7 @@ TEST(Shell, OpensOnlyAddressesAndFilesThatExist) {
     EXPECT_TRUE(WritePrivateProfileString("open", "editor", script, "shell.ini"));
     const auto recorded = [&] {
         std::string text;
-        for (int i = 0; i < 1000 && !ReadWholeFile(record, text); ++i) Sleep(10);
+        EXPECT_TRUE(PumpFor(20000, [&] { return ReadWholeFile(record, text); }));
         DeleteFile(record);
         return text;
     };

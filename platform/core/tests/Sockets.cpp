@@ -51,6 +51,9 @@ struct Pair {
     Recorder& Server() { return *listener.accepted; }
 };
 
+// What other sockets still had to tell has been told before a new pair has come about.
+void TakeNotices() { const Pair later; }
+
 } // namespace
 
 TEST(AsyncSockets, NoticeEachReadThatLeavesDataAndTheEndAfterThem) {
@@ -59,14 +62,14 @@ TEST(AsyncSockets, NoticeEachReadThatLeavesDataAndTheEndAfterThem) {
     EXPECT_GT(pair.client.Send("abcdef", 6), 0);
     pair.client.Close();
     EXPECT_TRUE(PumpFor(10000, [&] { return server.notices == "sr"; }));
-    PumpFor(20);
+    TakeNotices();
     EXPECT_EQ(server.notices, "sr"); // nothing more while nobody reads
     server.ReadSome(2);              // outside the notice
     server.onReceive = [&] { server.ReadSome(2); };
     EXPECT_TRUE(PumpFor(10000, [&] { return server.notices.ends_with('x'); }));
     EXPECT_EQ(server.notices, "srrrx");
     EXPECT_EQ(server.data, "abcdef");
-    PumpFor(20);
+    TakeNotices();
     EXPECT_EQ(server.notices, "srrrx");
 }
 
@@ -80,7 +83,7 @@ TEST(AsyncSockets, NoticeRoomAfterAPartialSend) {
         sent += std::max(now, 0);
     }
     EXPECT_EQ(GetLastSocketError(), kSocketWouldBlock);
-    PumpFor(20);
+    TakeNotices();
     EXPECT_EQ(pair.client.notices, "cs");
     server.onReceive = [&] { server.ReadSome(1 << 20); };
     server.onReceive(); // its first notice has passed
@@ -97,7 +100,7 @@ TEST(AsyncSockets, MayBeClosedOrDeletedInTheirOwnNotice) {
     Pair other;
     EXPECT_GT(other.client.Send("data", 4), 0);
     other.Server().Close();
-    PumpFor(20);
+    TakeNotices();
     EXPECT_EQ(other.Server().notices, "s");
 }
 

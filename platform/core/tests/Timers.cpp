@@ -1,5 +1,6 @@
 #include "platform/core/loop/Timers.h"
 #include "platform/core/include/MsgWnd.h"
+#include "tests/support/Pump.h"
 
 #include <QAbstractEventDispatcher>
 
@@ -36,25 +37,24 @@ TEST_P(TimersIn, ALateTimerDoesNotCatchUp) {
             ++ticks;
             std::this_thread::sleep_for(milliseconds(50));
         });
-        PumpFor(300);
+        EXPECT_TRUE(PumpFor(20000, [&] { return ticks >= 5; }));
         window.KillTimer(1);
         const auto took = std::chrono::duration_cast<milliseconds>(steady_clock::now() - start).count();
-        EXPECT_GE(ticks, 3);
         EXPECT_LE(ticks, took / 50 + 1);
     });
 }
 
 TEST_P(TimersIn, AKilledTimerStaysSilentAlsoWhenItsTickIsPending) {
     Run([] {
-        int killed = 0, fromOther = 0;
+        int killed = 0;
         CMsgWnd window;
         window.CreateMessageWindow("", "");
         window.SetTimer(1, 1, [&] {
             std::this_thread::sleep_for(milliseconds(20)); // by now the other one is due
-            if (!fromOther) window.KillTimer(2);
+            window.KillTimer(2);
         });
         window.SetTimer(2, 10, [&] { ++killed; });
-        PumpFor(60);
+        PumpPastTimers(20);
         EXPECT_EQ(killed, 0);
         EXPECT_FALSE(window.KillTimer(2));
     });
@@ -90,7 +90,7 @@ TEST_P(TimersIn, IdsComeBackAndTimersDieWithTheirWindow) {
             EXPECT_TRUE(PumpFor(5000, [&] { return !ids.empty(); }));
             window.SetTimer(78, 5);
         }
-        PumpFor(20);
+        PumpPastTimers(10);
         EXPECT_EQ(ids, std::vector<UINT>{77});
     });
 }
