@@ -3,7 +3,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/messages.h"
 
-// The same questions as numbered messages, for other programs' sake. Only here do pointers travel as numbers.
+// The same questions as numbered messages, for senders within this program: pointers can't come from another one.
 CQView::CQView() {
     OnMessage(WM_CHILDWINDOW_COMMAND, &CQView::OnWindowRequest);
     OnMessage(WM_VIEW_NOTICE, &CQView::OnViewNotice);
