@@ -214,7 +214,8 @@ void ExpressionBar::Apply() {
     m_typedFor.reset();
     if (isTyped) NoteLinkedContract("", 0);
     const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;
-    if (isTyped && Trim(IntervalBox()->GetWindowText()).empty()) IntervalBox()->SetWindowText(interval); // only the symbol is new
+    for (const auto& [box, inForce] : {std::pair(SymbolBox(), symbol), {IntervalBox(), interval}}) // an emptied box means what is in force
+        if (isTyped && Trim(box->GetWindowText()).empty()) box->SetWindowText(inForce);
     std::string text;
     if (RefusesInterval(std::exchange(m_intervalFromComma, false)) || !GetExpression(text, true, true)) return;
     text = Trim(Upper(text));
@@ -222,6 +223,8 @@ void ExpressionBar::Apply() {
     if (m_bToolbarToTopViewOnly) std::erase_if(views, [](const CView* view) { return !Frame().IsTopView(view); });
     const ExprLink::Wanted taken = isTyped && !views.empty() ? TakenBy(views) : ExprLink::Wanted{true, true};
     TellViews(views, [&](CQView& view) { view.FollowExpression(text); });
+    const auto* top = dynamic_cast<const CQView*>(Frame().GetTopView());
+    m_refused |= isTyped && top && !top->Link().FollowsAny(); // the status line will say so when the others don't know it
     if (!m_windowsMayOpen)
         m_forFirstWindows = text;
     else if (views.empty() && Frame().IsReady())

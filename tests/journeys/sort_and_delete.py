@@ -48,5 +48,7 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.press("Home", "Return")
     reached = desk.until(lambda: {desk.field("Symbol:").text}.intersection(symbols()), "the symbol of the row that was reached").pop()
     desk.sees(f"*:{reached},5 --*")
+    desk.type("GE\n")
+    desk.sees_no("ZZTOP*not found.")
     desk.type("IBM\n\tMSFT\n")  # the letters begin on the button behind the boxes
     desk.sees("*:MSFT,5 --*")

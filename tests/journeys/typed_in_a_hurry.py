@@ -35,6 +35,8 @@ with Desk() as desk:
     desk.sees("IB", kind="Edit")
     desk.press("Escape")
     desk.sees_no("IB", kind="Edit")
+    desk.type("IBM\b\b\b\n")  # an emptied box means what is in force
+    desk.until(lambda: desk.field("Symbol:").text.endswith("MSFT"), "the symbol in its box")
     desk.menu("Draw")
     desk.sees("Retracement", kind="item")
     desk.press("Escape")
