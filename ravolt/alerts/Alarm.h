@@ -31,6 +31,8 @@ struct CAlarm {
     int32_t m_lastDay = 0; // yyyymmdd, of the contract that it was set for; 0: that has none, or none is known yet
     bool m_isOver = false; // with that contract; by now the symbol names the next one
 
+    ETime m_countedOn; // a day by whose shares its target counts; a later split changes it
+
     ETime m_tCreated, m_tTriggered;
     uint32_t m_dwTriggerValue = 0;
     std::string m_strOwedMail; // the id of its mail, from the firing until the mail queue has it

@@ -35,6 +35,7 @@ void WriteAlarm(StreamData& stream, const CAlarm& alarm) {
     stream.PutString(alarm.m_strOwedMail);
     stream.PutLong(alarm.m_awaitsOtherSide);
     stream.PutLong(alarm.m_lastDay);
+    stream.PutDWord(alarm.m_countedOn.GetValue());
 }
 
 void WriteBlock(StreamData& stream, std::span<const CAlarmSymbol* const> symbols, bool seen) {
@@ -102,6 +103,7 @@ std::optional<CAlarm> ReadAlarm(StreamData& stream, bool seen) {
         alarm.m_strOwedMail = stream.GetString();
         alarm.m_awaitsOtherSide = stream.GetLong() != 0;
         alarm.m_lastDay = stream.GetLong();
+        alarm.m_countedOn = stream.GetDWord();
     }
     alarm.m_state = seen ? AlarmState::kSeen : fired ? AlarmState::kFired : AlarmState::kPending;
     return alarm;

@@ -2,12 +2,14 @@
 
 #include "client/include/ArkwellClient.h"
 #include "client/include/QuoteAge.h"
+#include "client/include/SplitShares.h"
 #include "outside/mail/Mail.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/alerts/AlarmFile.h"
 #include "ravolt/alerts/AlarmQuote.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/quotes/LastDay.h"
 
@@ -55,7 +57,10 @@ bool CAlarmManager::Load() {
 
     m_firedSinceSave = !m_fired.empty() || !m_owingMail.empty();
     if (stored.damaged || m_firedSinceSave) SaveSoon();
-    for (auto& [key, symbol] : m_symbols) Resume(*symbol);
+    for (auto& [key, symbol] : m_symbols) {
+        FollowSplits(*symbol);
+        Resume(*symbol);
+    }
     return !stored.damaged;
 }
 
@@ -83,10 +88,12 @@ void CAlarmManager::RetryWhatFailed() {
 }
 
 void CAlarmManager::FollowDay() {
-    const ETime day = pArkwellClient->GetServerETime().GetDate();
+    const ETime day = ETime(pArkwellClient->GetServerETime() - ETime::kMinute).GetDate(); // by then the client library has the day's splits
     if (std::exchange(m_marketDay, day) == day) return;
-    for (auto& [key, symbol] : m_symbols)
-        if (EndWithContract(*symbol)) Watch(*symbol);
+    for (auto& [key, symbol] : m_symbols) {
+        const bool ended = EndWithContract(*symbol), split = FollowSplits(*symbol);
+        if (ended || split) Watch(*symbol);
+    }
 }
 
 // ---- What there is
@@ -144,6 +151,7 @@ CAlarm& CAlarmManager::Insert(Symbol& symbol, CAlarm alarm) {
 static void Arm(CAlarm& alarm) {
     alarm.m_state = AlarmState::kPending;
     alarm.m_tCreated = pArkwellClient->GetServerETime();
+    alarm.m_countedOn = alarm.m_tCreated.GetDate();
     alarm.m_tTriggered = 0;
     alarm.m_dwTriggerValue = 0;
     alarm.m_awaitsOtherSide = false;
@@ -341,11 +349,34 @@ bool CAlarmManager::EndWithContract(Symbol& symbol) {
     return ended;
 }
 
+// On the morning after a split every target below the price would be reached, and none above it. True when one has changed.
+bool CAlarmManager::FollowSplits(Symbol& symbol) {
+    constexpr int16_t kPrices[] = {Snap::Last, Snap::ExtendedLast, Snap::Open,    Snap::High,   Snap::Low,
+                                   Snap::Bid,  Snap::Ask,          Snap::BestBid, Snap::BestAsk};
+    const ETime today = pArkwellClient->GetServerETime().GetDate();
+    bool changed = false;
+    for (auto& [id, alarm] : symbol.m_alarms) {
+        if (!alarm.IsPending() || std::ranges::find(kPrices, alarm.m_nField) == std::end(kPrices)) continue;
+        if (alarm.m_countedOn == ETime()) alarm.m_countedOn = today; // of an older version
+        const double shares = alarm.m_countedOn < today ? SharesForOne(symbol.m_strExpr, alarm.m_countedOn, today) : 1;
+        if (shares == 1) continue;
+        alarm.m_countedOn = today;
+        const std::string old = alarm.TargetText();
+        alarm.m_dwTarget = uint32_t(int32_t(std::llround(int32_t(alarm.m_dwTarget) / shares)));
+        Frame().TellLater(Format("%s has been split, and the target of your alert with it.\nBefore: %s %s %s\nNow: %s", symbol.m_strExpr,
+                                 alarm.GetFieldName(), alarm.GetConditionText(), old, alarm.TargetText()));
+        Changed(alarm);
+        changed = true;
+    }
+    return changed;
+}
+
 bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge(symbol, symbol.quote->Set()->TakeReadings()); }
 
 bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {
     if (readings.empty()) return false;
-    bool changed = EndWithContract(symbol);
+    const bool ended = EndWithContract(symbol), split = FollowSplits(symbol);
+    bool changed = ended || split;
     for (auto& entry : symbol.m_alarms) {
         CAlarm& alarm = entry.second;
         if (!alarm.MayFire()) continue;

@@ -40,7 +40,7 @@ public:
     const std::string& Path() const { return m_path; }
     std::string BackupPath() const { return m_path + "-bak"; }
     void RetryWhatFailed(); // saving, and symbols that got no quote
-    void FollowDay();       // after the market's midnight alerts end with their contracts
+    void FollowDay();       // after the market's midnight alerts end with their contracts, and follow splits
 
     // What there is. Pointers hold until the next change.
     const CAlarm* Find(AlarmId id) const;
@@ -78,6 +78,7 @@ private:
     void RefreshTitle(Symbol& symbol);
     void FollowContract(Symbol& symbol);
     bool EndWithContract(Symbol& symbol);
+    bool FollowSplits(Symbol& symbol);
     bool JudgeReadings(Symbol& symbol);
     bool Judge(Symbol& symbol, const std::vector<FieldReading>& readings);
     void Fire(CAlarm& alarm, double value);

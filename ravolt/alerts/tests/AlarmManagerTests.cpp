@@ -1,6 +1,8 @@
+#include "platform/core/include/SuiteFolder.h"
 #include "ravolt/alerts/AlarmFile.h"
 #include "ravolt/alerts/AlarmText.h"
 #include "ravolt/alerts/tests/TestAlarms.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/tests/ScriptedQuotes.h"
 #include "tests/support/OwnProcess.h"
@@ -14,6 +16,7 @@ class Alarms : public Test {
 protected:
     void SetUp() override {
         if (RunsInOwnProcess()) GTEST_SKIP() << "it has run in a process of its own";
+        ASSERT_TRUE(WriteWholeFile(ProgramFolder() + "CorpActs.inf", "19691231\nSPL,2/1\n")); // today, where no service tells the time
         quotes.emplace();
         Restart();
     }
@@ -129,6 +132,26 @@ TEST_F(Alarms, EndWithTheContractThatTheyWereSetFor) {
     quotes->Send("O:AAA 12C20", {{IQuote::FIELD_LAST, 2}, {IQuote::FIELD_EXPIRATION_DATE, 19690117}, {IQuote::FIELD_ASK_CHANGED, 1}});
     manager->Trigger(past);
     EXPECT_EQ(FiredAt(past), "pending");
+}
+
+TEST_F(Alarms, FollowASplit) {
+    struct Hearing : FrameCalls {
+        Hearing() { SetFrame(this); }
+        ~Hearing() override { SetFrame(nullptr); }
+        void TellLater(const std::string& text) override { told += text; }
+        std::string told;
+    } frame;
+    CAlarmSymbol symbol{"SPL", "", {{1, AlarmAt(kAtOrBelow, "135")}, {2, AlarmAt(kAtOrAbove, "1000", Snap::Volume, kPriceCommas)}}};
+    for (auto& [id, alarm] : symbol.m_alarms) alarm.m_countedOn = pArkwellClient->GetServerETime().GetDate() - ETime::kDay;
+    ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&symbol}));
+    for (int start = 0; start < 2; ++start) {
+        Restart();
+        quotes->Send("SPL", {{IQuote::FIELD_LAST, 88}, {IQuote::FIELD_ASK_CHANGED, 1}});
+        EndTurn();
+    }
+    EXPECT_THAT(States(), ElementsAre(kPending, kPending));
+    EXPECT_THAT((std::vector{AllAlarms(*manager)[0].Target(), AllAlarms(*manager)[1].Target()}), ElementsAre(67.5, 1000));
+    EXPECT_EQ(frame.told, "SPL has been split, and the target of your alert with it.\nBefore: Last <= 135.00\nNow: 67.50");
 }
 
 TEST_F(Alarms, CountLargeVolumesAndIgnoreWhatIsMissingOrClearedDown) {
