@@ -134,14 +134,20 @@ void QuoteRecord::FollowSplits() {
     if (*day > pArkwellClient->GetServerETime().GetDate())
         return; // a split counts from New York's midnight, and Tokyo's day begins before it
     const ETime before = std::exchange(m_position.countedOn, *day);
-    const double shares = before != ETime() && before < *day ? SharesForOne(GetExpr(true), before, *day) : 1;
+    uint32_t category;
+    const bool isOption = GetSet()->GetDWord(Snap::Category, &category) && IsStockOption(category);
+    const std::string symbol = GetExpr(true), stock = isOption ? symbol.substr(0, symbol.find(' ')) : symbol;
+    const double shares = before != ETime() && before < *day ? SharesForOne(stock, before, *day) : 1;
     if (shares == 1) return;
+    Frame().MarkWorkspaceDirty();
+    if (isOption) // the strikes are others now, and with them the names
+        return Frame().TellLater(Format("%s has been split, and %s names another option now.\nPlease enter your position anew.",
+                                        stock.substr(stock.rfind(':') + 1), GetExpr()));
     const std::string old = PositionText();
     m_position.shares *= shares;
     for (std::optional<double>* price : {&m_position.basis, &m_position.stop})
         if (*price) **price /= shares;
     Frame().TellLater(Format("%s has been split, and your position with it.\nBefore: %s\nNow: %s", GetExpr(), old, PositionText()));
-    Frame().MarkWorkspaceDirty();
 }
 
 bool QuoteRecord::RecomputePosition() {

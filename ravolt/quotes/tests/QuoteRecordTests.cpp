@@ -174,6 +174,11 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
     EXPECT_EQ(frame.told, Texts({"SPL has been split, and your position with it.\nBefore: 100 shares at 150.00, stop 135.00\n"
                                  "Now: 200 shares at 75.00, stop 67.50"}));
 
+    const char* option = "O:SPL 12F145";
+    Add(option, {{Q::FIELD_LAST, 31}, {Q::FIELD_CATEGORY, 'G'}, {Q::FIELD_TRADING_DAY, 19691230}}, {.shares = 1, .basis = 31});
+    Send(option, {{Q::FIELD_LAST, 1}, {Q::FIELD_TRADING_DAY, 19691231}});
+    EXPECT_EQ(frame.told.back(), "SPL has been split, and O:SPL 12F145 names another option now.\nPlease enter your position anew.");
+
     // What is entered on that day counts the new shares already.
     row.SetPosition({.shares = 10, .basis = 80});
     Send("SPL", {{Q::FIELD_LAST, 88}});
