@@ -1,4 +1,4 @@
-// What the crash monitor and the usage statistics add to the program's start and end: together at most 5 % of each.
+// What the crash monitor and the usage statistics add to the program's start and end.
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/MsgWnd.h"
