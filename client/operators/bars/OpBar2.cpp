@@ -185,7 +185,8 @@ bool OpBar2::RequestOlder(IBarSet& set) {
     const int64_t count = m_barsPerRecord == 1 ? missing : std::max((missing + 1) * m_barsPerRecord, kFewestBars);
     if (count > kMostBars) {
         const MultiThreading::AutoLockWrite lock(&m_lock);
-        m_fields.Reserve(std::max(m_wantedFirst, -kMostReserved));
+        const int64_t more = missing / 4; // for whoever scrolls on from there: to move years of bars holds up the windows
+        m_fields.Reserve(int32_t(std::max<int64_t>(m_wantedFirst - more, -kMostReserved)));
     }
     const int32_t first = set.GetFirstBarTime(); // a set of a file has the older ones at once
     if (set.RequestMoreBars(int(std::min(count, kMostBars)))) {
