@@ -81,11 +81,8 @@ void CBarSubscription::Close() {
     m_service = nullptr;
     m_manager.RemoveLiveSet(this);
     if (m_quote) m_manager.UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
-    if (ITimerHeap* timers = m_manager.GetTimerHeap()) {
-        timers->RemoveTimers(static_cast<BarsetNotifier*>(this));
-        timers->RemoveTimers(m_correctionTimer.get());
-    }
-    ForgetTimerHeap();
+    if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->RemoveTimers(m_correctionTimer.get());
+    CloseNotifier(); // its listeners may be gone before it is
 }
 
 void CBarSubscription::EndRequests() {

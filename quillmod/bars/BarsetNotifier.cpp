@@ -1,5 +1,7 @@
 #include "quillmod/bars/BarsetNotifier.h"
 
+#include <utility>
+
 void BarsetNotifier::AddListener(IBarListener* listener) {
     if (!m_listeners.Add(listener)) return;
     const IBarSet* const set = m_lastSet;
@@ -12,8 +14,7 @@ void BarsetNotifier::RemoveListener(IBarListener* listener) {
 
 void BarsetNotifier::CloseNotifier() {
     m_silent = true;
-    if (m_timerHeap) m_timerHeap->RemoveTimers(this);
-    ForgetTimerHeap();
+    if (ITimerHeap* timers = std::exchange(m_timerHeap, nullptr)) timers->RemoveTimers(this);
 }
 
 void BarsetNotifier::OnTimerHeapEvent(intptr_t param) {

@@ -15,7 +15,6 @@ public:
     int GetListenerCount() const { return int(m_listeners.Size()); }
     bool HasListener(IBarListener* listener) const { return m_listeners.Has(listener); }
     void OnTimerHeapEvent(intptr_t listener) override;
-    void ForgetTimerHeap() { m_timerHeap = nullptr; } // the manager has stopped; the owner has removed its timers
 
     void BNFireOnBarBackFill(IBarSet* set) { Fire(set, &IBarListener::OnBackFill); }
     void BNFireOnBarBackFillComplete(IBarSet* set) { Fire(set, &IBarListener::OnBackFillComplete); }

@@ -15,8 +15,7 @@ EditableBarSet::~EditableBarSet() {
 
 void EditableBarSet::Close() {
     m_manager.RemoveLiveSet(this);
-    if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->RemoveTimers(static_cast<BarsetNotifier*>(this));
-    ForgetTimerHeap();
+    CloseNotifier();
 }
 
 void EditableBarSet::SetInnerSet(IBarSet* inner) {

@@ -24,8 +24,7 @@ void BarHistoryPlaybackBarSet::Close() {
     ManagerServices* const manager = std::exchange(m_manager, nullptr);
     if (!manager) return;
     manager->RemoveLiveSet(this);
-    if (ITimerHeap* timers = manager->GetTimerHeap()) timers->RemoveTimers(this);
-    ForgetTimerHeap();
+    CloseNotifier();
 }
 
 IBar* BarHistoryPlaybackBarSet::GetBar(int index) const {

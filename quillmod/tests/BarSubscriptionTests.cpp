@@ -82,6 +82,16 @@ TEST_F(BarSubscriptionTest, TellsItsHistoryInOrder) {
     set->RemoveListener(&late);
 }
 
+// A long one is freed in parts, and by then its listeners are gone.
+TEST_F(BarSubscriptionTest, TellsNobodyOnceItHasEnded) {
+    FillAndEnd();
+    log.clear();
+    dynamic_cast<ILiveSet&>(*set).Close();
+    set->ShrinkToCount(1, 0);
+    EXPECT_EQ(set->GetCount(), 1);
+    EXPECT_THAT(log, IsEmpty());
+}
+
 TEST_F(BarSubscriptionTest, WhatIsNoSeriesEndsWithAnError) {
     const struct {
         const char* symbol;
