@@ -58,7 +58,7 @@ void Closing::OnClose() {
     }
     pArkwellClient->SetParam(Param::BeginClosing); // the library begins to close; Step follows it
 
-    int32_t closeDaskel = Prefs().m_bCloseDmAtShutdown;
+    int32_t closeDaskel = Prefs().m_bCloseDmAtShutdown && !(unattended && m_frame.m_daskel && m_frame.m_daskel->WasThere());
     if (!unattended && Prefs().m_bCloseDmAtShutdownAskConfirmation && m_frame.m_daskel && DaskelWatch::FindDaskelWindow()) {
         CDlgCloseDmOnShutdown dialog(&m_frame);
         dialog.m_alsoClose = Prefs().m_bCloseDmAtShutdown;

@@ -8,7 +8,8 @@
 class DaskelWatch : public FramePart {
 public:
     explicit DaskelWatch(CMainFrame& frame);
-    static HWND FindDaskelWindow(); // 0: it does not run
+    static HWND FindDaskelWindow();              // 0: it does not run
+    bool WasThere() const { return m_wasThere; } // before this program, so others may count on it
     void ShowOrStart();
     void Restart(); // the next check is due after the usual interval
     static void ReadVersion();
@@ -24,6 +25,7 @@ private:
 
     std::string m_strDaskelPath;
     CProcess m_started; // in place of one that has ended
+    const bool m_wasThere = FindDaskelWindow();
     int m_checksHung = 0;
     bool m_seen = false; // only a window that was there can be missed
     bool m_asking = false;
