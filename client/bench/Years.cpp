@@ -2,7 +2,7 @@
 #include "client/include/TRecordSet.h"
 #include "platform/core/include/Process.h"
 #include "tests/support/LiveHost.h"
-#include "tests/support/bench/LongestTurn.h"
+#include "tests/support/bench/ThreadTime.h"
 
 #include <benchmark/benchmark.h>
 

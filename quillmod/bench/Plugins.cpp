@@ -13,6 +13,7 @@
 #include "quillmod/plugins/ticks/TickReader.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "tests/support/bench/HeapPages.h"
+#include "tests/support/bench/ThreadTime.h"
 #include "tests/support/fake/FakeTolbrin.h"
 
 #include <benchmark/benchmark.h>
@@ -244,11 +245,11 @@ void TenYearsOfDays(benchmark::State& state, const char* symbol) {
     Host host({kSettingContinuousContracts});
     host.manager.SetStringSetting(kTextRollPreferences, (InstallFolder() + "sample").c_str());
     for (auto _ : state) {
-        std::chrono::duration<double> spent{};
+        double spentMs = 0;
         const auto timed = [&](auto call) {
-            const auto begin = std::chrono::steady_clock::now();
+            const double begin = ThreadMs();
             call();
-            spent += std::chrono::steady_clock::now() - begin;
+            spentMs += ThreadMs() - begin;
         };
         BarSubscriptionOptions options;
         options.SetBarCount(kDays).SetRealTime(0).SetEndTime(kNow - 2 * kSecondsPerDay);
@@ -270,7 +271,7 @@ void TenYearsOfDays(benchmark::State& state, const char* symbol) {
         }
         if (set->GetCount() < kDays) state.SkipWithError("days are missing");
         host.manager.UnsubscribeBars(set, &host.listener);
-        state.SetIterationTime(spent.count());
+        state.SetIterationTime(spentMs / 1000);
     }
 }
 BENCHMARK_CAPTURE(TenYearsOfDays, Continuous, "ES 1!")->UseManualTime()->Iterations(200)->Unit(benchmark::kMillisecond);

@@ -4,7 +4,7 @@
 #include "ravolt/options/DateCalc.h"
 #include "ravolt/options/OptionView.h"
 #include "ravolt/tests/TestGrid.h"
-#include "tests/support/bench/LongestTurn.h"
+#include "tests/support/bench/ThreadTime.h"
 #include "vantriq/include/Requests.h"
 
 #include <benchmark/benchmark.h>

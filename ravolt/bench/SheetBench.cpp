@@ -4,7 +4,7 @@
 #include "ravolt/bench/SharedMarket.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/tests/TestGrid.h"
-#include "tests/support/bench/LongestTurn.h"
+#include "tests/support/bench/ThreadTime.h"
 
 #include <benchmark/benchmark.h>
 
