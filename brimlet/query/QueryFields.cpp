@@ -91,6 +91,9 @@ std::string QueryFields::ToText() const {
 QueryFields QueryFields::Normalized() const {
     QueryFields all;
     for (size_t field = 0; field < kQueryFieldCount; ++field) all.Set(QueryField(field), Value(QueryField(field)));
+    if (Flag(QueryField::All)) // with the symbol of the last search it would pass for that search's list
+        for (const QueryField field : {QueryField::Symbol, QueryField::Source, QueryField::Keyword, QueryField::Category})
+            all.Set(field, "");
     return all;
 }
 

@@ -37,6 +37,8 @@ TEST(QueryFields, AbsentFieldsFollowTheSettings) {
     SetSettingInt(SettingId::AnyKeyword, 1);
     EXPECT_EQ(NormalizeQueryText("sym='IBM'"), "src='' kwd='merger' sym='IBM' days_back='10' cat='' service='Sample' kwd_cs='0' kwd_ww='0' "
                                                "max='-1' all='0' timeout='60' kwd_or='-1' hours_back='1' rep=''");
+    EXPECT_EQ(NormalizeQueryText("all='-1' sym='IBM'"), "src='' kwd='' sym='' days_back='10' cat='' service='Sample' kwd_cs='0' kwd_ww='0' "
+                                                        "max='-1' all='-1' timeout='60' kwd_or='-1' hours_back='1' rep=''");
 }
 
 TEST(ItemName, CarriesAnyKeyword) {
