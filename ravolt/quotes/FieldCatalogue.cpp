@@ -156,7 +156,7 @@ constexpr QuoteField kIndicators[] = {
     {Snap::Carried(159), "Year*Day %", "Y*D%", "A number that this service doesn't send.", Number, kAlerts},
     {Snap::BlockVolume, "Block Vol", "BlkV", "The volume of trades of 10,000 shares or more.", Count, kAlerts},
     {Snap::BlockTrades, "Block Trades", "BlkT", "The number of trades of 10,000 shares or more.", Count, kAlerts},
-    {Snap::DayValue, "Day Val.", "DV", "The money in all trades of the day, in thousands.", Count, kAlerts},
+    {Snap::DayValue, "Day Val.", "DV", "The money in all trades of the day.", Count, kAlerts},
     {Snap::MoneyFlow, "Money Flow", "MF", "Value@Ask less Value@Bid.", Number, kAlerts},
     {Snap::Vwap, "VWAP", "VWAP", "The average price of the day, each trade weighed by its volume.", Number, kAlerts},
     {Snap::TickIndex, "QTRIN", "QT", "TickVol@Ask / TickVol@Bid, divided by Vol@Ask / Vol@Bid. Below 1, the trades at the ask are the larger ones.", Number, kAlerts},
