@@ -171,7 +171,8 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
                   .date = date,
                   .commission = m_values.commission,
                   .multiplier = m_values.multiplier,
-                  .useBidAsk = m_values.useBidAsk != 0};
+                  .useBidAsk = m_values.useBidAsk != 0,
+                  .countedOn = m_position.countedOn}; // a split that came while the dialog was open changes these figures too
 }
 
 // The spins only tell the direction: they know neither fractions nor dates.

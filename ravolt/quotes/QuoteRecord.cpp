@@ -130,14 +130,18 @@ std::string QuoteRecord::PositionText() const {
 // As the broker's books do: else half of the value would seem lost on the morning after.
 void QuoteRecord::FollowSplits() {
     const auto day = ShownDay(*GetSet());
-    if (!day || *day == m_position.countedOn || !m_position.IsHeld() || m_untypedPrices) return;
+    if (!day || !m_position.IsHeld() || m_untypedPrices) return;
+    ETime& counted = m_position.countedOn;
+    if (counted == ETime()) counted = *day;       // entered just now
+    counted = std::max(counted, m_position.date); // what was bought on the morning of a split is in new shares already
+    if (*day <= counted) return;
     if (*day > pArkwellClient->GetServerETime().GetDate())
         return; // a split counts from New York's midnight, and Tokyo's day begins before it
-    const ETime before = std::exchange(m_position.countedOn, *day);
+    const ETime before = std::exchange(counted, *day);
     uint32_t category;
     const bool isOption = GetSet()->GetDWord(Snap::Category, &category) && IsStockOption(category);
     const std::string symbol = GetExpr(true), stock = isOption ? symbol.substr(0, symbol.find(' ')) : symbol;
-    const double shares = before != ETime() && before < *day ? SharesForOne(stock, before, *day) : 1;
+    const double shares = SharesForOne(stock, before, *day);
     if (shares == 1) return;
     Frame().MarkWorkspaceDirty();
     if (isOption) // the strikes are others now, and with them the names

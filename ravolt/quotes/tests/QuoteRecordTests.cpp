@@ -183,6 +183,17 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
     row.SetPosition({.shares = 10, .basis = 80});
     Send("SPL", {{Q::FIELD_LAST, 88}});
     EXPECT_EQ(Shown(row, {Field::Shares}), Texts({"10"}));
+
+    // So does what is bought before its first trade, but not what a dialog held that was open over it.
+    ETime before, day;
+    before.SetYMD(1969, 12, 30);
+    day.SetYMD(1969, 12, 31);
+    for (const auto& [date, counted, shares] : {std::tuple(day, ETime(), "10"), {before, before, "20"}}) {
+        Send("SPL", {{Q::FIELD_LAST, 175}, {Q::FIELD_TRADING_DAY, 19691230}});
+        row.SetPosition({.shares = 10, .basis = 88, .date = date, .countedOn = counted});
+        Send("SPL", {{Q::FIELD_LAST, 88}, {Q::FIELD_TRADING_DAY, 19691231}});
+        EXPECT_EQ(Shown(row, {Field::Shares}), Texts({shares}));
+    }
 }
 
 TEST_F(Rows, AContractThatIsOverHasNoPriceAndNoPartInTheSums) {
