@@ -14,6 +14,7 @@ struct Position {
     double commission = 0;
     int32_t multiplier = 1;
     bool useBidAsk = false; // valued at the best bid when long, at the best ask when short
+    std::string contract;   // behind a name such as "ES 1!", which means the next one later
     ETime countedOn;        // the last day whose prices it met: a later split changes shares, basis and stop
 
     bool IsHeld() const;

@@ -172,6 +172,7 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
                   .commission = m_values.commission,
                   .multiplier = m_values.multiplier,
                   .useBidAsk = m_values.useBidAsk != 0,
+                  .contract = m_position.contract,
                   .countedOn = m_position.countedOn}; // a split that came while the dialog was open changes these figures too
 }
 

@@ -127,16 +127,38 @@ std::string QuoteRecord::PositionText() const {
     return text;
 }
 
+// Empty for a name that doesn't go on to the next one.
+std::string QuoteRecord::ContractBehindName() const {
+    constexpr int kLongestTitle = 256;
+    char title[kLongestTitle] = "";
+    if (GetExpr().find('!') != std::string::npos) GetSet()->GetTitle(title, sizeof title);
+    return title;
+}
+
+// The next contract's price would be a profit or loss that nobody made.
+void QuoteRecord::FollowRoll() {
+    const std::string now = ContractBehindName();
+    if (now.empty() || now == m_position.contract) return;
+    const std::string before = std::exchange(m_position.contract, now);
+    Frame().MarkWorkspaceDirty();
+    Frame().TellLater(Format("%s means %s now. Your position was in %s.\nPlease enter it anew.", GetExpr(), now, before));
+}
+
 // As the broker's books do: else half of the value would seem lost on the morning after.
-void QuoteRecord::FollowSplits() {
+void QuoteRecord::FollowSplitsAndRolls() {
     const auto day = ShownDay(*GetSet());
     if (!day || !m_position.IsHeld() || m_untypedPrices) return;
     ETime& counted = m_position.countedOn;
-    if (counted == ETime()) counted = *day;       // entered just now
+    if (counted == ETime()) { // entered just now
+        counted = *day;
+        m_position.contract = ContractBehindName();
+    }
+    if (!m_position.contract.empty()) FollowRoll();
     counted = std::max(counted, m_position.date); // what was bought on the morning of a split is in new shares already
     if (*day <= counted) return;
     if (*day > pArkwellClient->GetServerETime().GetDate())
         return; // a split counts from New York's midnight, and Tokyo's day begins before it
+    if (m_position.contract.empty()) m_position.contract = ContractBehindName(); // its name came late
     const ETime before = std::exchange(counted, *day);
     uint32_t category;
     const bool isOption = GetSet()->GetDWord(Snap::Category, &category) && IsStockOption(category);
@@ -156,7 +178,7 @@ void QuoteRecord::FollowSplits() {
 
 bool QuoteRecord::RecomputePosition() {
     TakeUntypedPrices();
-    if (GetSet()) FollowSplits();
+    if (GetSet()) FollowSplitsAndRolls();
     const SnapshotSet* set = GetSet();
     if (!set || !m_position.IsHeld() || !m_position.basis || HasExpired()) return std::exchange(m_figures, {}).has_value();
     auto previousClose = Price(*set, Snap::PreviousClose);
@@ -369,6 +391,7 @@ void QuoteRecord::Save(StreamData& stream) const {
             stream.PutDouble(price.value_or(0));
         }
         stream.PutDWord(m_position.countedOn.GetValue());
+        stream.PutString(m_position.contract);
     }
     stream.CloseBlock();
     stream.CloseBlock();
@@ -404,6 +427,7 @@ void QuoteRecord::Load(StreamData& stream) {
                 if (has) *price = value;
             }
             position.countedOn = stream.GetDWord();
+            position.contract = stream.GetString();
         }
         stream.CloseBlock();
     }

@@ -67,7 +67,9 @@ protected:
 
 private:
     void TakeUntypedPrices();
-    void FollowSplits();
+    void FollowSplitsAndRolls();
+    void FollowRoll();
+    std::string ContractBehindName() const;
     std::string PositionText() const;
     bool RecomputePosition(); // true when a figure has changed
     void Recount();

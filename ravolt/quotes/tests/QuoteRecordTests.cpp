@@ -179,6 +179,18 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
     Send(option, {{Q::FIELD_LAST, 1}, {Q::FIELD_TRADING_DAY, 19691231}});
     EXPECT_EQ(frame.told.back(), "SPL has been split, and O:SPL 12F145 names another option now.\nPlease enter your position anew.");
 
+    QuoteRecord& future = Add("ES 1!", {{Q::FIELD_LAST, 80}});
+    const auto contract = [&](const char* name, double last) {
+        quotes.manager.quotes.at("ES 1!").quote->texts[Q::FIELD_DESCRIPTION] = name;
+        Send("ES 1!", {{Q::FIELD_LAST, last}});
+    };
+    contract("ES DEC 1969", 81);
+    future.SetPosition({.shares = 1, .basis = 79});
+    contract("ES DEC 1969", 82);
+    EXPECT_EQ(frame.told.size(), 2u);
+    contract("ES MAR 1970", 83);
+    EXPECT_EQ(frame.told.back(), "ES 1! means ES MAR 1970 now. Your position was in ES DEC 1969.\nPlease enter it anew.");
+
     // What is entered on that day counts the new shares already.
     row.SetPosition({.shares = 10, .basis = 80});
     Send("SPL", {{Q::FIELD_LAST, 88}});
