@@ -182,8 +182,16 @@ void CHeaderView::ToggleFlags() {
     ApplyToSelection(SetCommand(HeadlineField::Flagged, !flagged));
 }
 
-// The row at the place of the first deleted one takes over, else the one above it.
+// The row at the place of the first deleted one takes over, else the one above it. Nothing brings them back, so a whole page of them may
+// have been chosen by mistake.
 void CHeaderView::DeleteSelection() {
+    constexpr int kMany = 20;
+    const int count = m_table.GetSelectedCount();
+    const HWND self = m_hWnd;
+    if (count > kMany
+        && MessageBox(Format("Delete %d headlines from all lists?", count), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES)
+        return;
+    if (!FromWindowHandle(self)) return; // its list was closed meanwhile
     const int first = m_table.GetNextItem(-1, LVNI_SELECTED);
     ApplyToSelection(kDeleteCommand);
     SelectRow(std::min(first, m_table.GetItemCount() - 1));
