@@ -170,6 +170,7 @@ void QuoteRecord::FollowSplitsAndRolls() {
         return Frame().TellLater(Format("%s has been split, and %s names another option now.\nPlease enter your position anew.",
                                         stock.substr(stock.rfind(':') + 1), GetExpr()));
     const std::string old = PositionText();
+    m_hasSplit = true;
     m_position.shares *= shares;
     for (std::optional<double>* price : {&m_position.basis, &m_position.stop})
         if (*price) **price /= shares;
@@ -202,7 +203,7 @@ void QuoteRecord::ApplyChanges(FieldChangeSet& changed) {
     const bool moved = priced && RecomputePosition();
     if (moved)
         for (const FieldId field : kFollowThePrice) changed.Add(field);
-    if (changed.Contains(Snap::CurrentDay))
+    if (std::exchange(m_hasSplit, false))
         for (const FieldId field : kFollowSplits) changed.Add(field);
     if (moved || changed.Contains(Snap::Volume) || changed.Contains(Snap::Currency)) Recount();
 }

@@ -82,6 +82,7 @@ private:
     LastDay m_lastDay;
     uint8_t m_priceType = kPriceUndefined;                 // of the quote when it was last known; older versions read prices in its units
     std::optional<std::array<int32_t, 2>> m_untypedPrices; // basis and stop of a file that leaves their type to the quote
+    bool m_hasSplit = false;                               // since its fields were last told as changed
     std::optional<PositionFigures> m_figures;
     Totals m_counted;                            // what the sums hold of this row
     std::shared_ptr<Totals> m_subtotal, m_total; // those that it is counted in; a subtotal or total row has its own in m_total
