@@ -165,12 +165,20 @@ BOOL CDlgAlarmManual::OnInitDialog() {
 
     UpdateData();
     m_atOpening = m_values;
-    if (m_alarm.m_state == AlarmState::kFired) m_typedAhead.Begin();
-    GotoDlgCtrl(GetDlgItem(m_symbol.empty() ? kSymbol : kTarget));
+    const bool opensUnasked = m_alarm.m_state == AlarmState::kFired;
+    if (opensUnasked) m_typedAhead.Begin();
+    GotoDlgCtrl(GetDlgItem(opensUnasked ? UINT(IDOK) : m_symbol.empty() ? kSymbol : kTarget));
     return FALSE;
 }
 
-BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) { return m_typedAhead.Takes(message) || CDialog::PreTranslateMessage(message); }
+// What is typed on the button of an alert that has fired was meant for a window below, and so is the Enter behind it.
+BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
+    const bool isTyped =
+        message.message == WM_KEYDOWN
+        && ((message.wParam >= '0' && message.wParam <= 'Z') || (message.wParam >= VK_NUMPAD0 && message.wParam <= VK_DIVIDE));
+    if (isTyped && m_alarm.m_state == AlarmState::kFired && GetFocus() == GetDlgItem(IDOK)) m_typedAhead.Begin();
+    return m_typedAhead.Takes(message) || CDialog::PreTranslateMessage(message);
+}
 
 void CDlgAlarmManual::OnDestroy() {
     s_placement.TakeFrom(*this);
