@@ -163,7 +163,9 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
     date.SetYMD(m_values.year, m_values.month, m_values.day);
     if (date > m_latestEntry) {
         dx.m_lastControl = kMonth;
-        return dx.Fail("The entry date has not come yet. Its order is month, day, year.");
+        m_latestEntry.GetYMD(m_values.year, m_values.month, m_values.day);
+        return dx.Fail(Format("The entry date is %d/%d/%d at the latest, the market's today. Its order is month, day, year.",
+                              m_values.month, m_values.day, m_values.year));
     }
     m_position = {.shares = m_values.side ? -shares : shares,
                   .basis = basis,

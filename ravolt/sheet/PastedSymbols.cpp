@@ -1,5 +1,6 @@
 #include "ravolt/sheet/PastedSymbols.h"
 
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
@@ -25,7 +26,7 @@ Fields SplitFields(const std::string& line) {
         else
             fields.emplace_back();
     }
-    for (std::string& field : fields) field = Trim(field);
+    for (std::string& field : fields) field = Trim(WithPlainLetters(field));
     return fields;
 }
 
