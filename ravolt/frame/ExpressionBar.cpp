@@ -441,9 +441,10 @@ void ExpressionBar::FillIntervals() {
     const std::string typed = box->GetWindowText();
     box->ResetContent();
     for (const char* interval : kUsualIntervals) box->AddString(interval);
-    if (typed.empty())
+    if (typed.empty()) {
         box->SelectString(-1, "Daily");
-    else
+        if (HasFocus(*box)) box->SetEditSel(0, -1); // behind a symbol's comma he is about to type the interval
+    } else
         box->SetWindowText(typed);
     RefreshWholeDay(box->GetWindowText());
 }
