@@ -86,6 +86,15 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
     if (s_placement.IsKnown()) m_place = NotCentered;
 
     const auto bind = [this](UINT id, auto action) { BindCommand(id, id, CN_COMMAND, [action](UINT) { return action(), TRUE; }); };
+    // The click that gives it the keys means all of the old target, as Tab does. Its own work comes first.
+    BindCommand(kTarget, kTarget, EN_SETFOCUS, [this](UINT) {
+        PostFunction([self = m_hWnd] {
+            if (const auto* dialog = dynamic_cast<CDlgAlarmManual*>(CWnd::FromWindowHandle(self)))
+                if (auto* target = dynamic_cast<CEdit*>(dialog->GetDlgItem(kTarget)); target && CWnd::GetFocus() == target)
+                    target->SetSel(0, -1);
+        });
+        return TRUE;
+    });
     bind(kShowSymbol, [this] { Frame().ShowExpressionInToolbar(m_symbol, {.apply = true}); });
     bind(kTest, [this] { TryAlertSound(GetDlgItemText(kSoundFile)); });
     bind(kSendEmail, [this] { GetDlgItem(kEmailMemo)->EnableWindow(IsDlgButtonChecked(kSendEmail)); });

@@ -35,6 +35,19 @@ private:
     DWORD m_style;
 };
 
+// A double click takes a whole price; the toolkit's words end at its point.
+class LineField : public QLineEdit {
+public:
+    using QLineEdit::QLineEdit;
+
+protected:
+    void mouseDoubleClickEvent(QMouseEvent* event) override {
+        QLineEdit::mouseDoubleClickEvent(event);
+        const auto isOfPrice = [](QChar c) { return QStringLiteral("0123456789.,'/+- ").contains(c); };
+        if (const QString shown = text(); std::all_of(shown.begin(), shown.end(), isOfPrice)) selectAll();
+    }
+};
+
 // Asks before it takes in what is pasted or dropped.
 class TextArea : public QPlainTextEdit {
 public:
@@ -74,7 +87,7 @@ QWidget* EditPeer::MakeWidget(const CREATESTRUCT& create, QWidget* parent) {
         QObject::connect(area, &QPlainTextEdit::textChanged, [this] { Changed(); });
         return area;
     }
-    auto* line = new QLineEdit(parent);
+    auto* line = new LineField(parent);
     line->setFrame(framed);
     line->setReadOnly(style & ES_READONLY);
     line->setContextMenuPolicy(Qt::DefaultContextMenu);
