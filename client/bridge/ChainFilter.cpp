@@ -12,7 +12,7 @@
 namespace {
 
 enum Expiration { kLeaps = 0, kListed = 1, kJanuary = 2, kClosest = 14 };
-constexpr size_t kNear = 5, kForVolatility = 3;
+constexpr size_t kNear = 5, kForVolatility = 3, kMonthsForVolatility = 2;
 constexpr int kLeastVolatilityDays = 7; // the cent prices of dying options tell nothing of the volatility
 
 int DaysBetween(int from, int to) {
@@ -69,22 +69,30 @@ void ChainFilter::KeepNearest(std::vector<ChainContract>& contracts, size_t each
     contracts = std::move(kept);
 }
 
-// From the contracts next to the price the host works out the volatility of the underlying.
+// From the contracts next to the price the host works out the volatility of the underlying. The second month is for when the first costs
+// only cents. No price is told for options on the next future, which has one of its own.
 void ChainFilter::AddVolatilityLines(const std::vector<ChainContract>& contracts, int today, std::vector<std::string>& lines) const {
     if (m_price <= 0 || contracts.empty()) return;
-    const auto lasting =
-        std::ranges::find_if(contracts, [&](const ChainContract& c) { return DaysBetween(today, c.expiry) >= kLeastVolatilityDays; });
-    const int expiry = (lasting != contracts.end() ? *lasting : contracts.back()).expiry, days = std::max(DaysBetween(today, expiry), 1);
-    for (const char side : {'C', 'P'}) {
-        std::vector<ChainContract> nearest;
-        std::copy_if(contracts.begin(), contracts.end(), std::back_inserter(nearest),
-                     [&](const ChainContract& c) { return c.side == side && c.expiry == expiry; });
-        std::stable_sort(nearest.begin(), nearest.end(), [&](const ChainContract& a, const ChainContract& b) {
-            return std::abs(a.strike - m_price) < std::abs(b.strike - m_price);
-        });
-        nearest.resize(std::min(nearest.size(), kForVolatility));
-        for (const ChainContract& c : nearest)
-            lines.push_back(Format(";%c_%s_%g_%d_%g_%g", side, c.symbol, c.strike, days, m_price, std::abs(c.strike - m_price)));
+    std::vector<int> expiries;
+    for (const ChainContract& c : contracts)
+        if ((expiries.empty() || c.expiry != expiries.back()) && DaysBetween(today, c.expiry) >= kLeastVolatilityDays)
+            expiries.push_back(c.expiry);
+    if (expiries.empty()) expiries.push_back(contracts.back().expiry);
+    expiries.resize(std::min(expiries.size(), kMonthsForVolatility));
+    for (const int expiry : expiries) {
+        const int days = std::max(DaysBetween(today, expiry), 1);
+        for (const char side : {'C', 'P'}) {
+            std::vector<ChainContract> nearest;
+            std::copy_if(contracts.begin(), contracts.end(), std::back_inserter(nearest),
+                         [&](const ChainContract& c) { return c.side == side && c.expiry == expiry; });
+            std::stable_sort(nearest.begin(), nearest.end(), [&](const ChainContract& a, const ChainContract& b) {
+                return std::abs(a.strike - m_price) < std::abs(b.strike - m_price);
+            });
+            nearest.resize(std::min(nearest.size(), kForVolatility));
+            for (const ChainContract& c : nearest)
+                lines.push_back(Format(";%c_%s_%g_%d_%g_%g", side, c.symbol, c.strike, days, c.onNextFuture ? 0 : m_price,
+                                       std::abs(c.strike - m_price)));
+        }
     }
 }
 
@@ -92,11 +100,12 @@ std::vector<std::string> ChainFilter::Select(std::vector<ChainContract> contract
     std::sort(contracts.begin(), contracts.end(), [](const ChainContract& a, const ChainContract& b) {
         return std::tie(a.expiry, a.strike, a.side, a.symbol) < std::tie(b.expiry, b.strike, b.side, b.symbol);
     });
+    std::vector<ChainContract> all = contracts;
+    std::erase_if(contracts, [](const ChainContract& c) { return c.onNextFuture; });
     std::vector<int> months; // with contracts, the next one first
     for (const ChainContract& c : contracts)
         if (c.expiry >= today && (months.empty() || months.back() != c.expiry / 100)) months.push_back(c.expiry / 100);
 
-    std::vector<ChainContract> all = contracts;
     const bool ranged = m_price > 0;
     std::erase_if(contracts, [&](const ChainContract& c) {
         if (!IsExpiryWanted(c, months, today) || (m_side && c.side && c.side != m_side)) return true;

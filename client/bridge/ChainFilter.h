@@ -9,7 +9,8 @@ struct ChainContract {
     std::string symbol;
     int expiry = 0; // yyyymmdd
     double strike = 0;
-    char side = 0; // 'C', 'P' or 0
+    char side = 0;             // 'C', 'P' or 0
+    bool onNextFuture = false; // not asked for, but its price tells the volatility when that of the others doesn't
 };
 
 class ChainFilter {
@@ -17,7 +18,8 @@ public:
     explicit ChainFilter(const std::string& argument);
     const std::string& GetRoot() const { return m_root; } // without its exchange
 
-    // By expiration and strike, calls before puts. Contracts near the price come once more as lines that begin with ";".
+    // By expiration and strike, calls before puts. Contracts near the price come once more as lines that begin with ";", those of the next
+    // month behind the first.
     std::vector<std::string> Select(std::vector<ChainContract> contracts, int today) const; // yyyymmdd
 
 private:

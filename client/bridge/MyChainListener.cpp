@@ -26,13 +26,6 @@ int KindOf(uint8_t setType) {
     }
 }
 
-void KeepContractAt(int place, std::vector<ChainContract>& contracts) {
-    std::set<int> expiries;
-    for (const ChainContract& contract : contracts) expiries.insert(contract.expiry);
-    if (place > std::ssize(expiries)) return contracts.clear();
-    std::erase_if(contracts, [expiry = *std::next(expiries.begin(), place - 1)](const ChainContract& c) { return c.expiry != expiry; });
-}
-
 int Today() {
     int year, month, day;
     TheSession().GetServerETime().GetYMD(year, month, day);
@@ -56,11 +49,15 @@ MyChainListener::MyChainListener(uint8_t setType, const std::string& argument, O
     if (const auto symbol = ParseSymbol(m_symbol); symbol && m_kind != kFuturesOfRoot) {
         // Windows ask for the options of any symbol as for those of a stock.
         if (symbol->kind == kSymbolFuture || symbol->kind == kSymbolListNumber) m_kind = kOptionsOfFuture;
-        // Chains know no "ES 2!", but come with the options of all contracts.
+        // Chains know no "ES 2!", but that of the root comes with the options of the next contracts. In its last month a contract needs
+        // theirs.
         if (symbol->kind == kSymbolListNumber) {
             const std::string& place = std::get<ChainParts>(symbol->parts).name;
             m_place = ParseInt(place);
             m_symbol.erase(symbol->root.size(), (" " + place + "!").size());
+        } else if (const FuturesParts* parts = symbol->GetFuturesParts(); parts && parts->GetYear() * 100 + parts->month == Today() / 100) {
+            m_month = Today() / 100;
+            m_symbol.erase(symbol->root.size(), m_symbol.find('-') - symbol->root.size());
         }
     }
     AddDescription(argument);
@@ -109,10 +106,20 @@ void MyChainListener::OnChainItem(IChain*, IChainItem* item) {
     m_contracts.push_back({item->GetSymbol(), ExpiryOf(*item), item->GetStrike(), item->IsCall() ? 'C' : item->IsPut() ? 'P' : char(0)});
 }
 
+void MyChainListener::KeepWantedFuture() {
+    std::set<int> expiries;
+    for (const ChainContract& contract : m_contracts) expiries.insert(contract.expiry);
+    int place = 0;
+    const auto wanted = std::ranges::find_if(expiries, [&](int expiry) { return m_place ? ++place == m_place : expiry / 100 == m_month; });
+    if (wanted == expiries.end()) return m_contracts.clear();
+    std::erase_if(m_contracts, [&](const ChainContract& contract) { return contract.expiry < *wanted; });
+    for (ChainContract& contract : m_contracts) contract.onNextFuture = contract.expiry > *wanted;
+}
+
 void MyChainListener::Answer() {
     if (std::exchange(m_answered, true)) return;
     std::vector<std::string>& symbols = ChainStore()[Format("%s,%d", m_symbol, m_setType)];
-    if (m_place > 0) KeepContractAt(m_place, m_contracts);
+    if (m_place > 0 || m_month > 0) KeepWantedFuture();
     symbols = m_filter.Select(std::move(m_contracts), Today());
     SendSymbolList(m_setType, m_operator, symbols);
 }

@@ -24,10 +24,12 @@ public:
 
 private:
     void Answer();
+    void KeepWantedFuture();
 
     const uint8_t m_setType;
     int m_kind;      // as the data manager counts them
-    int m_place = 0; // of the one contract whose options are wanted, from 1; 0: all
+    int m_place = 0; // of the one future whose options are wanted, from 1; 0: all
+    int m_month = 0; // its expiry / 100, when it is known by that
     const ChainFilter m_filter;
     IChain* m_chain = nullptr;
     std::vector<ChainContract> m_contracts;

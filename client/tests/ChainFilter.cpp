@@ -25,7 +25,8 @@ TEST(ChainFilter, KeepsWhatTheRequestNames) {
         {"XYZ,*,*,[Any],00000000000000100000,4,0,3,", {"1203C40", "1203P40", "1203C45", "1203P45", "1203C50", "1203P50"}},
         {"XYZ,,,[Any],00000000000000100000,0,44,3,",
          {"1203C40", "1203P45", "1203P50", ";C_1203C45_45_9_44_1", ";C_1203C40_40_9_44_4", ";C_1203C50_50_9_44_6", ";P_1203P45_45_9_44_1",
-          ";P_1203P40_40_9_44_4", ";P_1203P50_50_9_44_6"}},
+          ";P_1203P40_40_9_44_4", ";P_1203P50_50_9_44_6", ";C_1204C45_45_44_44_1", ";C_1204C40_40_44_44_4", ";C_1204C50_50_44_44_6",
+          ";P_1204P45_45_44_44_1", ";P_1204P40_40_44_44_4", ";P_1204P50_50_44_44_6"}},
     };
     CGlobals globals;
     for (const auto& row : cases) EXPECT_EQ(ChainFilter(row.argument).Select(chain, 20120307), row.expected) << row.argument;
@@ -33,6 +34,9 @@ TEST(ChainFilter, KeepsWhatTheRequestNames) {
     EXPECT_THAT(near.Select(chain, 20120309), testing::Contains(";C_1203C45_45_7_44_1"));
     EXPECT_THAT(near.Select(chain, 20120310), testing::Contains(";C_1204C45_45_41_44_1")); // March has less than a week left
     EXPECT_THAT(near.Select(chain, 20140117), testing::Contains(";C_1401C45_45_1_44_1"));  // the last day of the last month
+    for (ChainContract& contract : chain) contract.onNextFuture = contract.expiry > 20120316;
+    EXPECT_THAT(near.Select(chain, 20120315), testing::AllOf(testing::Contains("1203C45"), testing::Not(testing::Contains("1204C45")),
+                                                             testing::Contains(";C_1204C45_45_36_0_1")));
     globals.m_nChain_SizeLimit = 2;
     EXPECT_EQ(ChainFilter("XYZ").Select(chain, 20120307).size(), 2u);
     EXPECT_EQ(ChainFilter("NYSE:XYZ,1").GetRoot(), "XYZ");

@@ -9,6 +9,7 @@ namespace {
 using testing::AllOf;
 using testing::Contains;
 using testing::Each;
+using testing::Not;
 using testing::StartsWith;
 
 struct ListSink : ISymbolSetSink {
@@ -41,13 +42,15 @@ TEST(LiveChains, ChainsComeOnceAndTheirSymbolsHaveQuotes) {
     const std::vector<std::string> all = Fetch("StockOptions,XYZ,,,,,,,1,");
     EXPECT_EQ(all.size(), 104u); // four months, thirteen strikes, calls and puts
     const std::vector<std::string> calls = Fetch("StockOptions,NYSE:XYZ,,,Calls,00000000000000100000,1,43.6,2,,");
-    ASSERT_EQ(calls.size(), 7u); // the one at the money, six for the volatility
+    ASSERT_EQ(calls.size(), 13u); // the one at the money, six of each month for the volatility
     EXPECT_THAT(all, Contains(calls.front()));
     EXPECT_THAT(calls, Contains(StartsWith(";C_" + calls.front() + "_45_9_43.6")));
     EXPECT_THAT(Fetch("Futures,ES,,,,,,,1,"), Contains("ES H2"));
     EXPECT_THAT(Fetch("FutureOptions,ES U2,,,,,,,1,"), Contains("ES U2C90"));
     for (const char* text : {"FutureOptions,ES 2!,,,,,,,1,", "StockOptions,ES 2!,,,,,,,1,", "StockOptions,ES M2,,,,,,,1,"})
         EXPECT_THAT(Fetch(text), AllOf(Contains("ES M2C90"), Each(StartsWith("ES M2")))) << text;
+    for (const char* text : {"StockOptions,ES 1!,,,,,1,90", "StockOptions,ES H2,,,,,1,90"}) // their last days are told by June's options
+        EXPECT_THAT(Fetch(text), AllOf(Contains("ES H2C90"), Not(Contains("ES M2C90")), Contains(";C_ES M2C90_90_100_0_0"))) << text;
     EXPECT_EQ(Fetch("StockOptions,ZZNONE,,,,,,,1,"), std::vector<std::string>{});
     EXPECT_EQ(Fetch("Nothing,XYZ"), std::vector<std::string>{"refused"});
 

@@ -82,7 +82,7 @@ void AddValues(OptionResults& results, double price, const OptionQuote& option) 
     constexpr double kRounding = 1e-9; // 50.01 - 50 is a little less than a cent
     const double intrinsic = std::max(option.call ? price - option.strike : option.strike - price, 0.0);
     results.intrinsicValue = intrinsic + kRounding < kCent ? 0 : intrinsic;
-    if (const double paid = option.last > 0 ? option.last : (option.bid + option.ask) / 2; paid > 0) results.timeValue = paid - intrinsic;
+    if (const double paid = option.last > 0 ? option.last : option.Middle(); paid > 0) results.timeValue = paid - intrinsic;
 }
 
 void AddVolatilities(OptionResults& results, const Pricing& pricing, const OptionMarket& market, const OptionQuote& option) {
@@ -111,18 +111,29 @@ void AddGreeks(OptionResults& results, Pricing& pricing, const OptionQuote& opti
 
 // The squares of the vegas are the weights with which the prices, not the volatilities, miss the common one least.
 std::optional<double> MeanVolatility(const OptionMarket& market, std::span<const OptionQuote> options) {
-    double sum = 0, weights = 0;
+    constexpr double kMostPoints = 2; // by which a cent more in each price may move it
+    double sum = 0, weights = 0, vegas = 0;
     for (const OptionQuote& option : options) {
         if (market.price <= 0 || option.days <= 0) return {};
         Pricing pricing(market, option, market.price, option.days);
-        const Value volatility = pricing.ImpliedVolatility((option.bid + option.ask) / 2);
+        const Value volatility = pricing.ImpliedVolatility(option.Middle());
         if (!volatility) continue;
         pricing.SetVolatility(*volatility);
         const double vega = pricing.Vega().value_or(0);
         sum += *volatility * vega * vega;
         weights += vega * vega;
+        vegas += vega;
     }
-    return weights > 0 ? Value(sum / weights) : std::nullopt;
+    return weights > 0 && kCent * vegas <= kMostPoints * weights ? Value(sum / weights) : std::nullopt;
+}
+
+// Who has the call and owes the put has the underlying, and pays the strike at the end.
+double UnderlyingPrice(std::span<const OptionQuote> options, double rate) {
+    for (const OptionQuote& call : options)
+        for (const OptionQuote& put : options)
+            if (call.call && !put.call && call.strike == put.strike)
+                return call.Middle() - put.Middle() + call.strike * std::exp(-rate * call.days / kDaysPerYear);
+    return 0;
 }
 
 OptionResults ComputeOptionAnalytics(const OptionMarket& market, const OptionQuote& option) {

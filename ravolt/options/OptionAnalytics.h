@@ -20,6 +20,8 @@ struct OptionQuote {
     int daysLeft = 0;                  // 0 on its last day
     double days = 0, previousDays = 0; // from these prices to its end, and from the previous close
     double last = 0, bid = 0, ask = 0, bestBid = 0, bestAsk = 0, previous = 0;
+
+    double Middle() const { return (bid + ask) / 2; }
 };
 
 // Volatilities, their change, delta and the chance are percentages. What could not be worked out is missing.
@@ -31,7 +33,10 @@ struct OptionResults {
     Value theoreticalValue, delta, gamma, theta, vega, rho, bidEdge, askEdge, inTheMoneyChance;
 };
 
-// In percent: the one with which the prices of these options agree best. So one that costs a cent, whatever the volatility, hardly counts.
+// In percent: the one with which the prices of these options agree best. So one that costs a cent, whatever the volatility, hardly counts;
+// none when that is true of all.
 std::optional<double> MeanVolatility(const OptionMarket& market, std::span<const OptionQuote> options);
+
+double UnderlyingPrice(std::span<const OptionQuote> options, double rate); // that a call and a put of one strike tell; 0: there is no pair
 
 OptionResults ComputeOptionAnalytics(const OptionMarket& market, const OptionQuote& option);

@@ -46,20 +46,24 @@ int MyVolatilityCalculationObject::DaysLeft() const { return m_Calls.front()->m_
 
 std::optional<double> MyVolatilityCalculationObject::MeanVolatility(const OptionMarket& market) const {
     constexpr size_t kEachSide = 3;
-    if (m_Calls.size() < kEachSide || m_Puts.size() < kEachSide) return std::nullopt;
-    std::vector<OptionQuote> options;
-    for (const Items* items : {&m_Calls, &m_Puts}) {
-        for (const auto& item : std::span(*items).first(kEachSide)) {
-            const int lastDay = DayOf(item->m_quote, Snap::ExpirationDate);
-            options.push_back({.call = item->m_type == 'C',
-                               .strike = item->m_strike,
-                               .days = market.DaysTo(lastDay ? lastDay : m_dayOfLines + item->m_daysLeft),
-                               .bid = item->Price(Snap::Bid),
-                               .ask = item->Price(Snap::Ask)});
-            if (options.back().ask <= 0) return std::nullopt;
+    for (size_t first = 0; first + kEachSide <= std::min(m_Calls.size(), m_Puts.size()); first += kEachSide) {
+        std::vector<OptionQuote> options;
+        for (const Items* items : {&m_Calls, &m_Puts}) {
+            for (const auto& item : std::span(*items).subspan(first, kEachSide)) {
+                const int lastDay = DayOf(item->m_quote, Snap::ExpirationDate);
+                options.push_back({.call = item->m_type == 'C',
+                                   .strike = item->m_strike,
+                                   .days = market.DaysTo(lastDay ? lastDay : m_dayOfLines + item->m_daysLeft),
+                                   .bid = item->Price(Snap::Bid),
+                                   .ask = item->Price(Snap::Ask)});
+                if (options.back().ask <= 0) return std::nullopt;
+            }
         }
+        OptionMarket own = market;
+        if (m_Calls[first]->m_underlyingTrade == 0) own.price = UnderlyingPrice(options, market.rate);
+        if (const auto volatility = ::MeanVolatility(own, options)) return volatility;
     }
-    return ::MeanVolatility(market, options);
+    return std::nullopt;
 }
 
 std::vector<std::string> MyVolatilityCalculationObject::Dump() const {

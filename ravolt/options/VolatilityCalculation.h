@@ -1,5 +1,5 @@
 // The mean volatility of an underlying, from the live quotes of three calls and three puts near the money, which its chain names in lines
-// that begin with a semicolon. Owned by the chain.
+// that begin with a semicolon. When these cost only cents, the next three of each speak. Owned by the chain.
 #pragma once
 #include "ravolt/options/OptionRecord.h"
 
@@ -12,7 +12,8 @@ struct MyVolatilityCalculationItem {
 
     LiveRow m_quote;
     char m_type = 0;
-    double m_strike = 0, m_underlyingTrade = 0, m_distance = 0;
+    double m_strike = 0, m_distance = 0;
+    double m_underlyingTrade = 0; // 0: of another future, whose price isn't known
     int m_daysLeft = 0;
 };
 
@@ -22,7 +23,7 @@ public:
 
     void SetLines(const std::vector<std::string>& lines); // ";C_XYZ AB_50_30_48.5_1.5": type, symbol, strike, days, price, distance
     void SubscribeAll();                                  // those that were refused before
-    std::optional<double> MeanVolatility(const OptionMarket& market) const; // percent; none until all six have their quotes
+    std::optional<double> MeanVolatility(const OptionMarket& market) const; // percent; none until the first six have their quotes
     bool HasExpired() const { return !m_Calls.empty() && DaysLeft() < 0; }
     std::vector<std::string> Dump() const;
 

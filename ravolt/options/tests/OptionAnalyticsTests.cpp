@@ -147,3 +147,20 @@ TEST_F(Analytics, TheMeanVolatilityIsThatOfThePricesThatTellOne) {
     options.fill(options[5]);
     EXPECT_FALSE(MeanVolatility(market, options));
 }
+
+// A future at 84.83 in its last half hour: a cent is the least price there is, and would be 37 %. The options of the next one, at a price
+// of its own, know better.
+TEST_F(Analytics, PricesOfACentTellNoMeanVolatility) {
+    const auto quote = [](bool call, double strike, double days, double price) {
+        return OptionQuote{.call = call, .strike = strike, .days = days, .bid = price, .ask = price};
+    };
+    constexpr double kLastHalfHour = 0.5 / 24, kNextQuarter = 91 + kLastHalfHour;
+    market = {.price = 84.83, .rate = 0.05};
+    const std::array dying{quote(true, 85, kLastHalfHour, 0.01), quote(true, 80, kLastHalfHour, 4.83),
+                           quote(false, 85, kLastHalfHour, 0.19)};
+    EXPECT_FALSE(MeanVolatility(market, dying));
+    const std::array next{quote(true, 85, kNextQuarter, 4.95), quote(false, 85, kNextQuarter, 3.56)};
+    market.price = UnderlyingPrice(next, market.rate);
+    EXPECT_NEAR(market.price, 85.33, 0.01);
+    EXPECT_NEAR(MeanVolatility(market, next).value(), 25, 0.1);
+}
