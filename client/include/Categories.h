@@ -3,4 +3,3 @@
 #include <cstdint>
 
 constexpr bool IsFund(uint32_t category) { return category == 'K' || category == 'L'; } // a mutual or a money fund
-constexpr bool IsStockOption(uint32_t category) { return category == 'G'; }

@@ -2,7 +2,6 @@
 
 #include "client/include/ArkwellClient.h"
 #include "client/include/QuoteAge.h"
-#include "client/include/SplitShares.h"
 #include "outside/mail/Mail.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/MsgWnd.h"
@@ -12,6 +11,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/quotes/LastDay.h"
+#include "ravolt/quotes/SplitSince.h"
 
 #include <cmath>
 
@@ -20,6 +20,7 @@ struct CAlarmManager::Symbol : CAlarmSymbol {
     bool lacksQuote = false;
     bool hasTitle = false;      // the real one, not a notice of the lookup
     bool knowsContract = false; // its quote has told which one the symbol names
+    ETime followedOn;           // the day for which its alerts have been looked through
     bool NamesPosition() const { return m_strExpr.find('!') != std::string::npos; }
 };
 
@@ -57,10 +58,7 @@ bool CAlarmManager::Load() {
 
     m_firedSinceSave = !m_fired.empty() || !m_owingMail.empty();
     if (stored.damaged || m_firedSinceSave) SaveSoon();
-    for (auto& [key, symbol] : m_symbols) {
-        FollowSplits(*symbol);
-        Resume(*symbol);
-    }
+    for (auto& [key, symbol] : m_symbols) Resume(*symbol);
     return !stored.damaged;
 }
 
@@ -87,13 +85,13 @@ void CAlarmManager::RetryWhatFailed() {
         if (symbol->lacksQuote) Resume(*symbol);
 }
 
+// A minute after midnight the client library has the new day's splits.
+static ETime DayOfSplits() { return ETime(pArkwellClient->GetServerETime() - ETime::kMinute).GetDate(); }
+
 void CAlarmManager::FollowDay() {
-    const ETime day = ETime(pArkwellClient->GetServerETime() - ETime::kMinute).GetDate(); // by then the client library has the day's splits
-    if (std::exchange(m_marketDay, day) == day) return;
-    for (auto& [key, symbol] : m_symbols) {
-        const bool ended = EndWithContract(*symbol), split = FollowSplits(*symbol);
-        if (ended || split) Watch(*symbol);
-    }
+    if (const ETime day = DayOfSplits(); std::exchange(m_marketDay, day) == day) return;
+    for (auto& [key, symbol] : m_symbols)
+        if (Follow(*symbol)) Watch(*symbol);
 }
 
 // ---- What there is
@@ -151,7 +149,7 @@ CAlarm& CAlarmManager::Insert(Symbol& symbol, CAlarm alarm) {
 static void Arm(CAlarm& alarm) {
     alarm.m_state = AlarmState::kPending;
     alarm.m_tCreated = pArkwellClient->GetServerETime();
-    alarm.m_countedOn = alarm.m_tCreated.GetDate();
+    alarm.m_countedOn = 0;
     alarm.m_tTriggered = 0;
     alarm.m_dwTriggerValue = 0;
     alarm.m_awaitsOtherSide = false;
@@ -286,7 +284,7 @@ void CAlarmManager::Watch(Symbol& symbol) {
         symbol.quote = std::make_unique<AlarmQuote>(symbol.m_strExpr, [this, &symbol] { OnQuote(symbol); });
         symbol.knowsContract = false;
     }
-    EndWithContract(symbol);
+    Follow(symbol);
     std::vector<FieldWatch> watches = WatchesOf(symbol);
     symbol.lacksQuote = !watches.empty() && !symbol.quote->Set();
     if (watches.empty() || symbol.lacksQuote) return symbol.quote.reset();
@@ -307,8 +305,8 @@ void CAlarmManager::Resume(Symbol& symbol) {
 
 void CAlarmManager::OnQuote(Symbol& symbol) {
     RefreshTitle(symbol);
-    const bool ended = !symbol.knowsContract && EndWithContract(symbol);
-    if (JudgeReadings(symbol) || ended) Watch(symbol);
+    const bool followed = FollowIfDue(symbol);
+    if (JudgeReadings(symbol) || followed) Watch(symbol);
 }
 
 void CAlarmManager::RefreshTitle(Symbol& symbol) {
@@ -332,15 +330,26 @@ void CAlarmManager::FollowContract(Symbol& symbol) {
     symbol.quote->Set()->Watch(WatchesOf(symbol));
 }
 
+// Contracts end and stocks are split from one day to the next. True when an alert has changed by that.
+bool CAlarmManager::Follow(Symbol& symbol) {
+    symbol.followedOn = pArkwellClient->GetServerETime().GetDate();
+    symbol.knowsContract = symbol.quote && symbol.quote->Set() && symbol.quote->IsKnown();
+    const bool split = FollowSplits(symbol), ended = EndWithContract(symbol);
+    return split || ended;
+}
+
+bool CAlarmManager::FollowIfDue(Symbol& symbol) {
+    const bool isDue = !symbol.knowsContract || symbol.followedOn != pArkwellClient->GetServerETime().GetDate();
+    return isDue && Follow(symbol);
+}
+
 // An alert ends with the contract that it was set for: next year's option has the same name. True when one has ended now.
 bool CAlarmManager::EndWithContract(Symbol& symbol) {
-    const SnapshotSet* quote = symbol.quote ? symbol.quote->Set() : nullptr;
-    symbol.knowsContract = quote && symbol.quote->IsKnown();
     bool ended = false;
     for (auto& [id, alarm] : symbol.m_alarms) {
         if (alarm.m_isOver) continue;
         LastDay contract(alarm.m_lastDay);
-        if (symbol.knowsContract) contract.Read(*quote);
+        if (symbol.knowsContract) contract.Read(*symbol.quote->Set());
         if (std::exchange(alarm.m_lastDay, contract.Stored()) != contract.Stored()) SaveSoon();
         if (!contract.IsOver()) continue;
         ended = alarm.m_isOver = true;
@@ -353,20 +362,31 @@ bool CAlarmManager::EndWithContract(Symbol& symbol) {
 bool CAlarmManager::FollowSplits(Symbol& symbol) {
     constexpr int16_t kPrices[] = {Snap::Last, Snap::ExtendedLast, Snap::Open,    Snap::High,   Snap::Low,
                                    Snap::Bid,  Snap::Ask,          Snap::BestBid, Snap::BestAsk};
-    const ETime today = pArkwellClient->GetServerETime().GetDate();
+    const ETime today = DayOfSplits();
     bool changed = false;
     for (auto& [id, alarm] : symbol.m_alarms) {
-        if (!alarm.IsPending() || std::ranges::find(kPrices, alarm.m_nField) == std::end(kPrices)) continue;
-        if (alarm.m_countedOn == ETime()) alarm.m_countedOn = today; // of an older version
-        const double shares = alarm.m_countedOn < today ? SharesForOne(symbol.m_strExpr, alarm.m_countedOn, today) : 1;
-        if (shares == 1) continue;
-        alarm.m_countedOn = today;
-        const std::string old = alarm.TargetText();
-        alarm.m_dwTarget = uint32_t(int32_t(std::llround(int32_t(alarm.m_dwTarget) / shares)));
-        Frame().TellLater(Format("%s has been split, and the target of your alert with it.\nBefore: %s %s %s\nNow: %s", symbol.m_strExpr,
-                                 alarm.GetFieldName(), alarm.GetConditionText(), old, alarm.TargetText()));
-        Changed(alarm);
-        changed = true;
+        if (!alarm.MayFire()) continue;
+        if (alarm.m_countedOn == ETime()) {
+            if (!symbol.knowsContract) continue;
+            // Before the open the user has seen yesterday's price.
+            alarm.m_countedOn = IsFromEarlierDay(*symbol.quote->Set(), alarm.m_nField) ? ETime(today - ETime::kDay) : today;
+            SaveSoon();
+        }
+        if (alarm.m_countedOn >= today) continue;
+        const ETime before = std::exchange(alarm.m_countedOn, today);
+        const SplitSince split(symbol.m_strExpr, before, today);
+        if (split.shares == 1) continue;
+        if (!split.otherOption.empty()) {
+            alarm.m_lastDay = LastDay::On(before).Stored();
+            Frame().TellLater(split.otherOption + "\nYour alert on it has ended. Please set it anew.");
+        } else if (std::ranges::find(kPrices, alarm.m_nField) != std::end(kPrices)) {
+            const std::string old = alarm.TargetText();
+            alarm.m_dwTarget = uint32_t(int32_t(std::llround(int32_t(alarm.m_dwTarget) / split.shares)));
+            Frame().TellLater(Format("%s has been split, and the target of your alert with it.\nBefore: %s %s %s\nNow: %s",
+                                     symbol.m_strExpr, alarm.GetFieldName(), alarm.GetConditionText(), old, alarm.TargetText()));
+            Changed(alarm);
+            changed = true;
+        }
     }
     return changed;
 }
@@ -375,8 +395,7 @@ bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge
 
 bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {
     if (readings.empty()) return false;
-    const bool ended = EndWithContract(symbol), split = FollowSplits(symbol);
-    bool changed = ended || split;
+    bool changed = FollowIfDue(symbol);
     for (auto& entry : symbol.m_alarms) {
         CAlarm& alarm = entry.second;
         if (!alarm.MayFire()) continue;

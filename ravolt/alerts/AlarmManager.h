@@ -77,6 +77,8 @@ private:
     void OnQuote(Symbol& symbol);
     void RefreshTitle(Symbol& symbol);
     void FollowContract(Symbol& symbol);
+    bool Follow(Symbol& symbol);
+    bool FollowIfDue(Symbol& symbol);
     bool EndWithContract(Symbol& symbol);
     bool FollowSplits(Symbol& symbol);
     bool JudgeReadings(Symbol& symbol);

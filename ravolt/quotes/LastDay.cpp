@@ -11,6 +11,8 @@ static int32_t DateNumber(ETime date) {
     return (year * 100 + month) * 100 + day;
 }
 
+LastDay LastDay::On(ETime date) { return LastDay(DateNumber(date)); }
+
 void LastDay::Read(const SnapshotSet& quote) {
     constexpr int kKnown = 0;
     if (m_isRead || quote.GetSymbolStatus() != kKnown) return;

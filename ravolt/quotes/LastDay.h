@@ -4,11 +4,13 @@
 #include <cstdint>
 #include <string>
 
+class ETime;
 class SnapshotSet;
 
 class LastDay {
 public:
     explicit LastDay(int32_t stored = 0) : m_day(stored) {}
+    static LastDay On(ETime date);
     int32_t Stored() const { return m_day; } // yyyymmdd; 0: it has none, or none is known yet
 
     void Read(const SnapshotSet& quote); // until the quote has told it

@@ -4,11 +4,11 @@
 #include "client/include/ArkwellClient.h"
 #include "client/include/Categories.h"
 #include "client/include/MapSymbol.h"
-#include "client/include/SplitShares.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/quotes/FieldText.h"
+#include "ravolt/quotes/SplitSince.h"
 
 #include <algorithm>
 #include <array>
@@ -160,20 +160,15 @@ void QuoteRecord::FollowSplitsAndRolls() {
         return; // a split counts from New York's midnight, and Tokyo's day begins before it
     if (m_position.contract.empty()) m_position.contract = ContractBehindName(); // its name came late
     const ETime before = std::exchange(counted, *day);
-    uint32_t category;
-    const bool isOption = GetSet()->GetDWord(Snap::Category, &category) && IsStockOption(category);
-    const std::string symbol = GetExpr(true), stock = isOption ? symbol.substr(0, symbol.find(' ')) : symbol;
-    const double shares = SharesForOne(stock, before, *day);
-    if (shares == 1) return;
+    const SplitSince split(GetExpr(true), before, *day);
+    if (split.shares == 1) return;
     Frame().MarkWorkspaceDirty();
-    if (isOption) // the strikes are others now, and with them the names
-        return Frame().TellLater(Format("%s has been split, and %s names another option now.\nPlease enter your position anew.",
-                                        stock.substr(stock.rfind(':') + 1), GetExpr()));
+    if (!split.otherOption.empty()) return Frame().TellLater(split.otherOption + "\nPlease enter your position anew.");
     const std::string old = PositionText();
     m_hasSplit = true;
-    m_position.shares *= shares;
+    m_position.shares *= split.shares;
     for (std::optional<double>* price : {&m_position.basis, &m_position.stop})
-        if (*price) **price /= shares;
+        if (*price) **price /= split.shares;
     Frame().TellLater(Format("%s has been split, and your position with it.\nBefore: %s\nNow: %s", GetExpr(), old, PositionText()));
 }
 

@@ -115,8 +115,9 @@ TEST_F(Alarms, EndWithTheContractThatTheyWereSetFor) {
     Add(AlarmAt(kAtOrBelow, "3"), put);
     price(4, 20990115);
     EndTurn();
-    Restart();
+    manager.reset();
     price(2, 21000115); // by now the name means the next one
+    Restart();
     const AlarmId next = Add(AlarmAt(kAtOrBelow, "1"), put);
     price(0.5, 21000115);
     EXPECT_THAT(States(), ElementsAre(kPending, kFired));
@@ -141,17 +142,22 @@ TEST_F(Alarms, FollowASplit) {
         void TellLater(const std::string& text) override { told += text; }
         std::string told;
     } frame;
-    CAlarmSymbol symbol{"SPL", "", {{1, AlarmAt(kAtOrBelow, "135")}, {2, AlarmAt(kAtOrAbove, "1000", Snap::Volume, kPriceCommas)}}};
-    for (auto& [id, alarm] : symbol.m_alarms) alarm.m_countedOn = pArkwellClient->GetServerETime().GetDate() - ETime::kDay;
-    ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&symbol}));
+    CAlarmSymbol stock{"SPL", "", {{1, AlarmAt(kAtOrBelow, "135")}, {2, AlarmAt(kAtOrAbove, "1000", Snap::Volume, kPriceCommas)}}};
+    CAlarmSymbol option{"NYSE:SPL FI", "", {{3, AlarmAt(kAtOrAbove, "40")}}};
+    for (CAlarmSymbol* symbol : {&stock, &option})
+        for (auto& [id, alarm] : symbol->m_alarms) alarm.m_countedOn = pArkwellClient->GetServerETime().GetDate() - ETime::kDay;
+    ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&stock, &option}));
     for (int start = 0; start < 2; ++start) {
         Restart();
         quotes->Send("SPL", {{IQuote::FIELD_LAST, 88}, {IQuote::FIELD_ASK_CHANGED, 1}});
         EndTurn();
     }
-    EXPECT_THAT(States(), ElementsAre(kPending, kPending));
-    EXPECT_THAT((std::vector{AllAlarms(*manager)[0].Target(), AllAlarms(*manager)[1].Target()}), ElementsAre(67.5, 1000));
-    EXPECT_EQ(frame.told, "SPL has been split, and the target of your alert with it.\nBefore: Last <= 135.00\nNow: 67.50");
+    std::vector<CAlarm> alarms = AllAlarms(*manager);
+    std::ranges::sort(alarms, {}, &CAlarm::Target);
+    EXPECT_THAT(States(), Each(kPending));
+    EXPECT_THAT(alarms, ElementsAre(Field(&CAlarm::m_isOver, true), Property(&CAlarm::Target, 67.5), Property(&CAlarm::Target, 1000)));
+    EXPECT_EQ(frame.told, "SPL has been split, and SPL FI names another option now.\nYour alert on it has ended. Please set it anew."
+                          "SPL has been split, and the target of your alert with it.\nBefore: Last <= 135.00\nNow: 67.50");
 }
 
 TEST_F(Alarms, CountLargeVolumesAndIgnoreWhatIsMissingOrClearedDown) {

@@ -1,0 +1,12 @@
+// What a stock's splits since an earlier day do to what the user has entered under a name.
+#pragma once
+#include "ECommon/ETime.h"
+
+#include <string>
+
+struct SplitSince {
+    SplitSince(const std::string& symbol, ETime before, ETime day);
+
+    double shares = 1;       // for one of that day's; 1 without a split
+    std::string otherOption; // The sentence that says so. The strikes are others after a split, and with them the options' names.
+};
