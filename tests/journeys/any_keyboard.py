@@ -1,4 +1,4 @@
-"""Decimal commas, a French keyboard and the clocks of Sydney: numbers, workspaces and times are what the user meant."""
+"""Decimal commas, French and Russian keyboards and the clocks of Sydney: numbers, commands, workspaces and times are what the user meant."""
 import subprocess
 
 from desk import Desk
@@ -65,10 +65,18 @@ with desk:
         desk.sees(f"*{entered},5 --*")
     desk.press("ctrl+s")
 
+    use_keyboard("ru,us")
+    desk.press("alt+Cyrillic_es")  # the key of "Chart"
+    desk.sees("Go To Date...", kind="item")
+    desk.press("Cyrillic_a")  # "Format"
+    desk.sees("Font...", kind="item")
+    desk.press("Escape", "Escape", "Escape")
+    desk.sees_no("Go To Date...", kind="item")
     desk.press("ctrl+h")
     desk.click("Ctrl+1 *", inside="Hotkey Workspaces")
-    desk.click("Use Current")
+    desk.press("alt+Cyrillic_ghe")  # "Use Current"
     desk.sees("Ctrl+1 Welcome*")
+    use_keyboard("us")
     desk.click("OK", inside="Hotkey Workspaces")
     desk.sees_no("Hotkey Workspaces")
     windows = desk.windows()

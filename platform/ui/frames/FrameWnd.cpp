@@ -108,7 +108,7 @@ BOOL CFrameWnd::PreTranslateMessage(MSG& message) {
     auto* frame = dynamic_cast<FramePeer*>(Peer());
     MenuBar* bar = frame ? frame->Bar() : nullptr;
     if (!bar || !bar->isVisible()) return FALSE;
-    if (message.message == WM_SYSCHAR) return bar->OpenByLetter(char(message.wParam));
+    if (message.message == WM_SYSCHAR) return bar->OpenByLetter(UINT(message.wParam));
     if (message.message != WM_SYSKEYDOWN || message.wParam != VK_F1 + 9 || IsKeyPressed(VK_SHIFT)) return FALSE;
     bar->OpenFirst();
     return TRUE;

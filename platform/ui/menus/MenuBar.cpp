@@ -81,13 +81,11 @@ void MenuBar::SetCorner(QWidget* widget) {
     QCoreApplication::sendEvent(this, &resized);
 }
 
-bool MenuBar::OpenByLetter(char letter) {
+bool MenuBar::OpenByLetter(UINT letter) {
     for (QAction* action : actions()) {
         const QString text = action->text();
         const int mark = text.indexOf(u'&');
-        if (mark < 0 || mark + 1 >= text.size() || !action->isEnabled()
-            || text[mark + 1].toLower() != QChar(ushort(BYTE(letter))).toLower())
-            continue;
+        if (mark < 0 || mark + 1 >= text.size() || !action->isEnabled() || text[mark + 1].toLower() != QChar(letter).toLower()) continue;
         if (!action->menu())
             action->trigger();
         else

@@ -10,7 +10,7 @@ public:
     void Show(CMenu* menu);          // null: no menu. While a popup is open the bar stays as it is and follows afterwards
     void Follow();                   // the model may have changed
     void SetCorner(QWidget* widget); // at the right end; null: none
-    bool OpenByLetter(char letter);  // Alt and the underlined one
+    bool OpenByLetter(UINT letter);  // Alt and the underlined one
     void OpenFirst();
 
 private:

@@ -2,6 +2,7 @@
 
 #include <private/qcoreapplication_p.h>
 #include <private/qhighdpiscaling_p.h>
+#include <private/qkeymapper_p.h>
 #include <private/qmenu_p.h>
 #include <qpa/qwindowsysteminterface.h>
 
@@ -28,5 +29,11 @@ void SetScreen(const QRect& place) {
 }
 
 void SetWindowPlace(QWindow& window, const QRect& place) { QWindowSystemInterface::handleGeometryChange(&window, place); }
+
+char LatinLetter(const QKeyEvent& event) {
+    for (const int sequence : QKeyMapper::possibleKeys(const_cast<QKeyEvent*>(&event)))
+        if (const int key = sequence & ~int(Qt::KeyboardModifierMask); key >= Qt::Key_A && key <= Qt::Key_Z) return char(key);
+    return 0;
+}
 
 } // namespace toolkit

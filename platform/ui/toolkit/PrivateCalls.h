@@ -4,6 +4,7 @@
 #include <QVector>
 
 class QEvent;
+class QKeyEvent;
 class QMenu;
 class QObject;
 class QWindow;
@@ -14,4 +15,5 @@ void DeliverPastApplicationFilters(QObject& receiver, QEvent& event); // from wi
 void ScaleWindows(double factor);                                     // unless the user's environment has chosen another
 void SetScreen(const QRect& place);                                   // of a program without a display
 void SetWindowPlace(QWindow& window, const QRect& place);             // as if the display had put it there
+char LatinLetter(const QKeyEvent& event); // the key's "A" to "Z" on the user's other keyboards, when this one writes another script; or 0
 } // namespace toolkit

@@ -9,10 +9,12 @@
 #include "platform/ui/toolkit/PrivateCalls.h"
 #include "platform/ui/window/WindowPeer.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QFocusEvent>
 #include <QKeyEvent>
+#include <QMenu>
 #include <QMenuBar>
 #include <QMouseEvent>
 #include <QScreen>
@@ -272,13 +274,35 @@ static std::vector<uint32_t> CharactersOf(const QString& text) {
     return characters;
 }
 
+// Commands have Latin letters, also while the keyboard writes Greek, Hebrew or Cyrillic ones. The toolkit sees to it only with Ctrl.
+static char LatinLetterOf(const QKeyEvent& event) {
+    const bool writesOther = event.key() > 0xFF && event.key() < Qt::Key_Escape;
+    return writesOther ? toolkit::LatinLetter(event) : char(0);
+}
+
+static QString TextOfLatin(char letter, const QKeyEvent& event) {
+    const QChar text = QLatin1Char(letter);
+    return event.modifiers() & Qt::ShiftModifier ? text : text.toLower();
+}
+
+// The toolkit's own menus and message boxes look for the letter that was written.
+static bool PressLatinLetter(QWidget& widget, const QKeyEvent& event, char letter) {
+    if (!qobject_cast<QMenu*>(&widget) && !qobject_cast<QMenuBar*>(&widget) && !qobject_cast<QAbstractButton*>(&widget)) return false;
+    for (const QAction* action : widget.actions())
+        if (action->text().startsWith(event.text(), Qt::CaseInsensitive)) return false; // the user's own name for something
+    QKeyEvent latin(event.type(), letter, event.modifiers(), TextOfLatin(letter, event), event.isAutoRepeat());
+    QCoreApplication::sendEvent(&widget, &latin);
+    return true;
+}
+
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     NoteModifiers(*event);
     const bool down = event->type() == QEvent::KeyPress;
-    const UINT key = KeyFromQt(event->key(), event->modifiers(), event->nativeScanCode());
+    const char latin = LatinLetterOf(*event);
+    const UINT key = latin ? UINT(latin) : KeyFromQt(event->key(), event->modifiers(), event->nativeScanCode());
     if (key && key < 256) s_keysDown[key] = down;
     WindowPeer* peer = WindowPeer::Of(widget);
-    if (!peer || (IsForeignPart(*peer, widget) && !peer->IsBlocked())) return false;
+    if (!peer || (IsForeignPart(*peer, widget) && !peer->IsBlocked())) return down && latin && PressLatinLetter(*widget, *event, latin);
     event->accept();
     if (peer->IsBlocked() || (!down && event->isAutoRepeat())) return true;
 
@@ -293,7 +317,7 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
 
     std::vector<uint32_t> characters;
     if (down) {
-        characters = CharactersOf(event->text());
+        characters = CharactersOf(alt && latin ? TextOfLatin(latin, *event) : event->text());
         if (key == VK_RETURN) characters = {event->modifiers() & Qt::ControlModifier ? UINT('\n') : UINT('\r')};
         if (key == VK_DELETE) characters.clear();
     }
