@@ -1,7 +1,6 @@
 #include "ravolt/export/DataTest.h"
 
 #include "ECommon/EPrice.h"
-#include "ECommon/ETime.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/Formula.h"
 #include "client/include/RecordSpan.h"
@@ -9,6 +8,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/TableWriter.h"
 
@@ -16,10 +16,11 @@
 #include <cstdio>
 
 constexpr uint64_t kQuoteWaitMs = 10000;
-constexpr uint64_t kSaveMs = 5000, kSavedBytesPerMs = 100; // a day's ticks are too long to be written again and again
-constexpr int32_t kChunk = 10000;                          // records that are asked for at once
-constexpr int32_t kWarmUp = 5000;                          // records before a study's first row: far older ones no longer change an average
-constexpr uint32_t kSettled = 30 / 2;                      // units of ETime after a bar's span, by which its last trades have arrived
+constexpr uint64_t kOutageMs = 5 * 60 * 1000, kRefillMs = 20000; // to wait for a lost connection, and then for what was missed
+constexpr uint64_t kSaveMs = 5000, kSavedBytesPerMs = 100;       // a day's ticks are too long to be written again and again
+constexpr int32_t kChunk = 10000;                                // records that are asked for at once
+constexpr int32_t kWarmUp = 5000;     // records before a study's first row: far older ones no longer change an average
+constexpr uint32_t kSettled = 30 / 2; // units of ETime after a bar's span, by which its last trades have arrived
 
 std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
     const size_t equals = line.find('='), bracket = line.find('[', equals);
@@ -39,6 +40,7 @@ std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
 DataTest::DataTest(DataTestSpec spec, TRecordSet& set)
     : m_spec(std::move(spec)), m_set(set), m_warmUp(IsFormula(m_spec.expression.c_str()) ? kWarmUp : 0), m_startTick(TickCount64()) {
     WriteHeader();
+    m_set.SetSink(this);
     const int32_t unfinished = 1;
     m_set.Init(std::min(m_spec.recordCount, kChunk) + unfinished + m_warmUp, 0);
     const std::string& request = m_spec.expression;
@@ -65,12 +67,21 @@ void DataTest::WriteHeader() {
 void DataTest::Poll() {
     int32_t first = 0, last = 0;
     m_set.GetRecRange(&first, &last);
-    if (m_endTick) return WriteFinished(last);
+    if (m_endTick) {
+        if (!Frame().IsReady()) m_wholeTick = TickCount64() + kRefillMs;
+        if (std::exchange(m_isRenewed, false)) WriteAgain();
+        WriteFinished(last);
+        if (!m_end && TickCount64() >= *m_endTick) m_end = pArkwellClient->GetServerETime();
+        return;
+    }
     if (m_set.IsRequestPending()) return;
     // Bars may be there before the quote, which tells how their prices are written, and the float that some studies need.
     const bool quoteMayCome = TickCount64() - m_startTick < kQuoteWaitMs;
     if (quoteMayCome && m_set.GetPriceType(0) == kPriceUndefined) return;
     if (!FindFirstRow(last) && (m_foundRow || quoteMayCome)) return;
+    m_firstRow.time = TimeOf(m_next);
+    m_firstRow.amongThose = m_next - FirstAt(m_firstRow.time);
+    m_isRenewed = false;
     WriteFinished(last);
     if (HasRecords() || !quoteMayCome) m_endTick = TickCount64() + uint64_t(m_spec.durationMs);
 }
@@ -96,7 +107,12 @@ bool DataTest::HasValue(int32_t record) const {
     return std::ranges::any_of(m_fields, [&](int16_t field) { return !FieldText(record, field).empty(); });
 }
 
-bool DataTest::HasEnded() const { return m_endTick && TickCount64() >= *m_endTick; }
+bool DataTest::HasEnded() const {
+    const uint64_t now = TickCount64();
+    return m_endTick && now >= *m_endTick && (!LacksRecords() || now >= *m_endTick + kOutageMs);
+}
+
+bool DataTest::LacksRecords() const { return TickCount64() < m_wholeTick; }
 
 bool DataTest::HasRowsToSave() const { return HasRecords() && m_output.size() > m_savedSize && TickCount64() >= m_nextSaveTick; }
 
@@ -118,8 +134,8 @@ ETime DataTest::EndOf(int32_t record) const {
 
 // Its span is over, and either a newer record has begun or enough time has passed for the last trades to arrive.
 bool DataTest::IsFinished(int32_t record, int32_t last) const {
-    if (m_set.GetIntervalDWord() == ETime::kTicks) return true;
-    const ETime now = pArkwellClient->GetServerETime(), end = EndOf(record);
+    if (m_set.GetIntervalDWord() == ETime::kTicks) return !m_end || TimeOf(record) <= *m_end;
+    const ETime now = m_end.value_or(pArkwellClient->GetServerETime()), end = EndOf(record);
     if (end > now || end + ETime(kSettled) <= now) return end <= now;
     for (double value = 0; ++record <= last;)
         if (std::ranges::any_of(m_fields, [&](int16_t field) { return m_set.GetRecDouble(record, field, &value); })) return true;
@@ -135,6 +151,29 @@ std::string DataTest::FieldText(int32_t record, int16_t field) const {
     return m_set.GetRecString(record, field, text, sizeof text) ? text : "";
 }
 
+void DataTest::OnChange(TRecordSet*, int code, int32_t, int32_t) {
+    constexpr int kAllIsNew = 2;
+    m_isRenewed |= code == kAllIsNew;
+}
+
+ETime DataTest::TimeOf(int32_t record) const {
+    uint32_t time = 0;
+    return m_set.GetETime(record, TRecordSet::OpenTime, &time) ? ETime(time) : ETime();
+}
+
+int32_t DataTest::FirstAt(ETime time) const {
+    int32_t record = m_set.GetIndex(time.GetValue(), nullptr);
+    while (TimeOf(record - 1) == time) --record;
+    return record;
+}
+
+void DataTest::WriteAgain() {
+    m_next = FirstAt(m_firstRow.time) + m_firstRow.amongThose;
+    m_output.resize(m_output.find('\n') + 1);
+    m_rows = 0;
+    m_savedSize = 0;
+}
+
 void DataTest::WriteFinished(int32_t last) {
     m_set.EnterRead();
     for (; m_next <= last && IsFinished(m_next, last); ++m_next) {
@@ -145,9 +184,7 @@ void DataTest::WriteFinished(int32_t last) {
             fields.Cell(text);
             hasValue |= !text.empty();
         }
-        uint32_t time = 0;
-        m_set.GetETime(m_next, TRecordSet::OpenTime, &time);
-        if (hasValue) m_output += Format("%d,%s,%s\n", ++m_rows, ETime(time).FormatShort(), fields.Text());
+        if (hasValue) m_output += Format("%d,%s,%s\n", ++m_rows, TimeOf(m_next).FormatShort(), fields.Text());
     }
     m_set.LeaveRead();
 }

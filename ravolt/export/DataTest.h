@@ -1,5 +1,6 @@
 // One test of an unattended run: writes the finished records of a set as lines of text. Owns the set; the run owns the test.
 #pragma once
+#include "ECommon/ETime.h"
 #include "client/include/TRecordSet.h"
 
 #include <optional>
@@ -16,7 +17,7 @@ struct DataTestSpec {
     static std::optional<DataTestSpec> Parse(const std::string& line);
 };
 
-class DataTest {
+class DataTest : private ITRecSetSink {
 public:
     DataTest(DataTestSpec spec, TRecordSet& set);
     ~DataTest();
@@ -25,13 +26,21 @@ public:
 
     void Poll(); // each second
     bool IsCollecting() const { return m_endTick.has_value(); }
-    bool HasEnded() const;
+    bool HasEnded() const; // after an outage only when it has what was missed, or that doesn't come
+    bool LacksRecords() const;
     bool HasRecords() const { return m_rows > 0; }
     bool HasRowsToSave() const;
     bool Save(); // the whole file anew, so that it never ends in half a row
     const DataTestSpec& Spec() const { return m_spec; }
 
 private:
+    struct Place { // of a record, whose number changes when ticks are put in behind it
+        ETime time;
+        int32_t amongThose = 0; // of that time
+    };
+    void OnChange(TRecordSet* set, int code, int32_t a, int32_t b) override;
+    ETime TimeOf(int32_t record) const;
+    int32_t FirstAt(ETime time) const;
     void WriteHeader();
     bool FindFirstRow(int32_t last); // false: older records are on their way
     bool HasValue(int32_t record) const;
@@ -39,6 +48,7 @@ private:
     bool IsFinished(int32_t record, int32_t last) const;
     std::string FieldText(int32_t record, int16_t field) const;
     void WriteFinished(int32_t last);
+    void WriteAgain();
 
     const DataTestSpec m_spec;
     TRecordSet& m_set;
@@ -46,10 +56,14 @@ private:
     TRecordSet* m_days = nullptr; // for records longer than a day: only their sessions are asked for
     const uint64_t m_startTick;
     std::optional<uint64_t> m_endTick; // known from the first full answer on
+    uint64_t m_wholeTick = 0;          // when what an outage has cost will have come
+    std::optional<ETime> m_end;        // of the time to collect, when the run goes on for the sake of an outage
     std::vector<int16_t> m_fields;     // those with a title, each a column
     std::string m_output;
     bool m_foundRow = false;
     int32_t m_next = 0;              // the first record that is not written
+    Place m_firstRow;                // its record's
+    bool m_isRenewed = false;        // records have come among those that are written
     std::optional<int32_t> m_oldest; // the first record that was there when older ones were asked for
     int m_rows = 0;
     size_t m_savedSize = 0;

@@ -132,6 +132,8 @@ void DataTestRun::SaveAtEnd(DataTest& test) {
         FailFile(test.Spec(), "no records came.");
     else if (!test.Save())
         FailFile(test.Spec(), "the folder or the file can't be written.");
+    else if (test.LacksRecords())
+        FailLine(test.Spec().line, test.Spec().outputPath + " has a gap: the connection was lost, and what was missed did not come.");
 }
 
 void DataTestRun::GiveUp(const std::string& why) {
