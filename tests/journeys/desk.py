@@ -331,6 +331,12 @@ class Desk:
         """"Delete", "ctrl+a", "alt+F4" ..."""
         self.hands("key", "--delay", "40", *keys)
 
+    def answer(self, question, key):
+        """At a reader's pace: a question takes no key that comes before anybody can have read it."""
+        self.sees(question)
+        while time.sleep(1) or self.find(question):
+            self.press(key)
+
     def write(self, text, keyboard, *keys):
         """Into the field with the keys, on another country's keyboard: desk.write("ş", "tr", "scedilla")."""
         subprocess.run(["setxkbmap", *keyboard.split()], env=self.environment, check=True)

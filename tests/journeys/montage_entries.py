@@ -55,7 +55,5 @@ with Desk() as desk:
     desk.wheel(-30, HELD)
     desk.sees("Total", inside=MONTAGE)
     desk.press("ctrl+F4")
-    desk.sees("*Close it?")
-    desk.press("Return")  # one too many
-    desk.sees_no("*Close it?")
+    desk.answer("*Close it?", "Return")  # one too many
     desk.sees("Total", inside=MONTAGE)

@@ -78,21 +78,31 @@ QString WithoutLongMiddle(const QString& text) {
     return text.size() <= kLongest ? text : text.left(kLongest - kEnd) + QStringLiteral(" ... ") + text.right(kEnd);
 }
 
-// Keeps a box open under fingers that mean another window.
+// Keeps a box open under fingers that mean another window: a bare letter presses a button, as Enter does.
 class TypedOn : public QObject {
+public:
+    explicit TypedOn(bool unasked) : m_unasked(unasked) {}
+
+private:
     bool eventFilter(QObject*, QEvent* event) override {
-        constexpr uint64_t kPause = 1000; // ms
+        constexpr uint64_t kGlance = 500, kPause = 1000; // ms; nobody reads and answers within the first
+        const uint64_t now = TickCount64();
+        if (event->type() == QEvent::Paint && !m_closedUntil) m_closedUntil = now + kGlance;
         if (event->type() != QEvent::KeyPress) return false;
-        const QString text = static_cast<const QKeyEvent*>(event)->text();
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        if (key.key() == Qt::Key_Escape && !m_unasked) return false; // loses nothing
+        const QString text = key.text();
         const bool isLetter = !text.isEmpty() && text.front().isPrint() && !text.front().isSpace();
-        const bool isMeant = !isLetter && TickCount64() >= m_closedUntil;
-        if (isLetter) m_closedUntil = TickCount64() + kPause;
-        return !isMeant;
+        const bool isMeant = m_closedUntil && now >= m_closedUntil && !(isLetter && m_unasked);
+        if (isMeant) return false;
+        if (isLetter) m_closedUntil = now + (m_unasked ? kPause : kGlance);
+        return true;
     }
-    uint64_t m_closedUntil = 0;
+    const bool m_unasked;
+    uint64_t m_closedUntil = 0; // 0: nobody has seen it yet
 };
 
-int ShowBox(const std::string& text, UINT type, const std::string& caption, TypedOn* typedOn) {
+int ShowBox(const std::string& text, UINT type, const std::string& caption, bool unasked = false) {
     const auto buttons = ButtonsOf(type);
     const size_t standard = std::min<size_t>(type >> 8 & 15, buttons.size() - 1);
     int answer = buttons[standard].answer;
@@ -114,9 +124,10 @@ int ShowBox(const std::string& text, UINT type, const std::string& caption, Type
     for (size_t i = 0; i < buttons.size(); ++i)
         if (buttons[i].answer == IDCANCEL) box.setEscapeButton(made[i]);
     KeepShortLinesWhole(box);
-    if (typedOn) { // a click on the text takes the keys from the button
-        box.installEventFilter(typedOn);
-        for (QWidget* child : box.findChildren<QWidget*>()) child->installEventFilter(typedOn);
+    TypedOn typedOn(unasked);
+    if (unasked || buttons.size() > 1) { // what its user has caused, and has one answer, may go
+        box.installEventFilter(&typedOn);
+        for (QWidget* child : box.findChildren<QWidget*>()) child->installEventFilter(&typedOn); // a click on the text takes the keys
     }
     if (answered) { // unseen; it takes its size only when it is shown
         box.setAttribute(Qt::WA_DontShowOnScreen);
@@ -130,7 +141,7 @@ int ShowBox(const std::string& text, UINT type, const std::string& caption, Type
     return answer;
 }
 
-int Show(const std::string& text, UINT type, const std::string& caption) { return ShowBox(text, type, caption, nullptr); }
+int Show(const std::string& text, UINT type, const std::string& caption) { return ShowBox(text, type, caption); }
 
 std::vector<DisplayDetails> ListDisplays() {
     std::vector<DisplayDetails> list;
@@ -148,7 +159,4 @@ void StartMessageBoxes() {
     SetScreenServices({Show, [](UINT) { QApplication::beep(); }, ListDisplays});
 }
 
-void ShowNotice(const std::string& text) {
-    TypedOn typedOn;
-    ShowBox(text, MB_ICONEXCLAMATION, "", &typedOn);
-}
+void ShowNotice(const std::string& text) { ShowBox(text, MB_ICONEXCLAMATION, "", true); }

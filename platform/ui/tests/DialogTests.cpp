@@ -11,6 +11,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMessageBox>
 
@@ -289,6 +290,26 @@ TEST_F(Dialogs, MessageBoxesBlockNoMore) {
     });
     EXPECT_EQ(AfxMessageBox("Sure?", MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2), IDNO);
     EXPECT_TRUE(other.IsWindowEnabled());
+}
+
+// They open under fingers that are typing the next symbol, and a bare letter presses a button.
+TEST_F(Dialogs, MessageBoxesTakeNoKeysThatWereTypedBeforeTheyWereSeen) {
+    SetMessageBoxHook({});
+    int typed = 0;
+    UINT timer = SetThreadTimer(5, [&] {
+        auto* box = qobject_cast<QMessageBox*>(QApplication::activeWindow());
+        if (!box) return;
+        const auto press = [](int key) {
+            QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, QString(QChar(key)));
+            QApplication::sendEvent(QApplication::focusWidget(), &event);
+        };
+        if (typed++ < 4) return press("NVDA"[typed - 1]);
+        KillThreadTimer(timer);
+        PumpFor(2000, [] { return false; });
+        press('Y');
+    });
+    EXPECT_EQ(AfxMessageBox("Save it?", MB_YESNOCANCEL), IDYES);
+    EXPECT_EQ(typed, 5);
 }
 
 TEST_F(Dialogs, MessageBoxesKeepTheLinesOfTheirText) {
