@@ -16,7 +16,7 @@
 #include <cstdio>
 
 constexpr uint64_t kQuoteWaitMs = 10000;
-constexpr uint64_t kOutageMs = 5 * 60 * 1000, kRefillMs = 20000; // to wait for a lost connection, and then for what was missed
+constexpr uint64_t kOutageMs = 5 * 60 * 1000, kRefillMs = 20000; // to wait for a lost connection, and for what nobody heard live
 constexpr uint64_t kSaveMs = 5000, kSavedBytesPerMs = 100;       // a day's ticks are too long to be written again and again
 constexpr int32_t kChunk = 10000;                                // records that are asked for at once
 constexpr int32_t kWarmUp = 5000;     // records before a study's first row: far older ones no longer change an average
@@ -70,7 +70,7 @@ void DataTest::Poll() {
     if (m_endTick) {
         if (!Frame().IsReady()) m_wholeTick = TickCount64() + kRefillMs;
         if (std::exchange(m_isRenewed, false)) WriteAgain();
-        WriteFinished(last);
+        if (IsTicks() || !LacksRecords()) WriteFinished(last); // a bar would be over with a part of its trades
         if (!m_end && TickCount64() >= *m_endTick) m_end = pArkwellClient->GetServerETime();
         return;
     }
@@ -83,7 +83,9 @@ void DataTest::Poll() {
     m_firstRow.amongThose = m_next - FirstAt(m_firstRow.time);
     m_isRenewed = false;
     WriteFinished(last);
-    if (HasRecords() || !quoteMayCome) m_endTick = TickCount64() + uint64_t(m_spec.durationMs);
+    if (!HasRecords() && quoteMayCome) return;
+    m_endTick = TickCount64() + uint64_t(m_spec.durationMs);
+    if (IsTicks() && m_spec.durationMs) m_wholeTick = TickCount64() + kRefillMs; // between history and live ticks some are missing
 }
 
 // The window has a record for each span of the session, whether anything was traded in it or not. So older ones are asked for until there
@@ -134,7 +136,7 @@ ETime DataTest::EndOf(int32_t record) const {
 
 // Its span is over, and either a newer record has begun or enough time has passed for the last trades to arrive.
 bool DataTest::IsFinished(int32_t record, int32_t last) const {
-    if (m_set.GetIntervalDWord() == ETime::kTicks) return !m_end || TimeOf(record) <= *m_end;
+    if (IsTicks()) return !m_end || TimeOf(record) <= *m_end;
     const ETime now = m_end.value_or(pArkwellClient->GetServerETime()), end = EndOf(record);
     if (end > now || end + ETime(kSettled) <= now) return end <= now;
     for (double value = 0; ++record <= last;)

@@ -41,6 +41,7 @@ private:
     void OnChange(TRecordSet* set, int code, int32_t a, int32_t b) override;
     ETime TimeOf(int32_t record) const;
     int32_t FirstAt(ETime time) const;
+    bool IsTicks() const { return m_set.GetIntervalDWord() == ETime::kTicks; }
     void WriteHeader();
     bool FindFirstRow(int32_t last); // false: older records are on their way
     bool HasValue(int32_t record) const;

@@ -22,10 +22,10 @@ namespace {
 std::string Cents(const std::string& price) { return Format("%.2f", ParseDouble(price) / 100); }
 
 // "12/23/26,15:55" in New York's winter.
-std::string WinterTime(const std::string& utc) {
+std::string WinterTime(const std::string& utc, const char* form = "%m/%d/%y,%H:%M") {
     const std::time_t time = ParseInt64(utc) - 5 * 3600;
     char text[32];
-    return {text, std::strftime(text, sizeof text, "%m/%d/%y,%H:%M", std::gmtime(&time))};
+    return {text, std::strftime(text, sizeof text, form, std::gmtime(&time))};
 }
 
 class DataTests : public Test {
@@ -97,6 +97,37 @@ TEST_F(DataTests, CollectEachBarOnceWhenItIsOver) {
     OpenMarket(kMorning, 60);
     EXPECT_EQ(RunTests("busy.csv=BUSY,1[3,0:0:8]\n"), "code 0\n");
     ExpectCollectedBars(3 + 6);
+}
+
+// Some seconds after its end it is known what nobody heard live.
+TEST_F(DataTests, CollectEveryTickWhereHistoryAndLiveDataMeet) {
+    OpenMarket(kMorning);
+    const std::vector<std::string> symbols = {"XYZ", "IBM", "MSFT", "AAA", "BBB", "CCC", "DDD", "EEE", "FFF", "GGG", "HHH", "BUSY"};
+    std::string list;
+    for (const std::string& symbol : symbols) list += Format("%s.csv=%s,T[20,0:0:1]\n", symbol, symbol);
+    EXPECT_EQ(RunTests(list), "code 0\n");
+    for (const std::string& symbol : symbols) {
+        std::vector<std::string> written, ticks;
+        for (const std::string& line : Lines((symbol + ".csv").c_str()))
+            if (const std::vector<std::string> cells = Split(line, ','); cells[0] != "Bar")
+                written.push_back(Format("%s %s %s", cells[3], cells.end()[-2], cells.end()[-1]));
+        ASSERT_THAT(written, SizeIs(Gt(20u))) << symbol;
+        const std::string first = written.front().substr(0, 8), last = written.back().substr(0, 8); // may be there in part
+        for (const auto& tick : MarketRows(*market, Format("TICKS\t%s\t%d\t%d", symbol, kMorning - 1800, kMorning + 1800))) {
+            const std::string time = WinterTime(tick[1], "%H:%M:%S");
+            if (tick[0] == "T") {
+                ticks.push_back(Format("%s %s %s", time, Cents(tick[2]), tick[3]));
+            } else {
+                ticks.push_back(Format("%s %s %s", time, Cents(tick[2]), tick[4]));
+                ticks.push_back(Format("%s %s %s", time, Cents(tick[3]), tick[5]));
+            }
+        }
+        for (auto* rows : {&written, &ticks}) {
+            std::erase_if(*rows, [&](const std::string& row) { return row.substr(0, 8) <= first || row.substr(0, 8) >= last; });
+            std::ranges::sort(*rows);
+        }
+        EXPECT_EQ(written, ticks) << symbol;
+    }
 }
 
 TEST_F(DataTests, ShowRowsAsTheyComeAndKeepThemWhenTheRunIsEndedEarly) {
