@@ -88,12 +88,13 @@ void Query::OnHistory(std::span<const Slot> newestFirst) {
         if (m_gap && (slot < m_gap->firstSlot || m_room->store.At(slot).time < m_gap->firstTime)) continue;
         if (Wants(slot)) wanted.push_back(slot);
     }
+    const bool areNews = m_gap && m_gap->firstSlot > 0; // an outage must not cost their alerts
     m_gap.reset();
     const int32_t before = m_held.Count();
     std::vector<Slot> added = m_held.Add(wanted);
     SetDownloading(false);
     TellCount(before); // also when nothing came: the list stops saying that it waits
-    TellHeadlines(0, std::move(added));
+    TellHeadlines(areNews ? kLiveHeadlines : 0, std::move(added));
 }
 
 void Query::OnLive(std::span<const Slot> slots) {

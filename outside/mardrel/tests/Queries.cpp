@@ -232,10 +232,10 @@ TEST_F(Queries, AfterAnOutageNothingIsMissingOrDouble) {
     list.Resend();
     const Ids missed = m_news.Send({{"a"}, {"b"}, {"c"}});
     m_news.SetOutage(false);
-    ASSERT_TRUE(Soon([&] { return list.Told("history").size() == 4; }));
+    ASSERT_TRUE(Soon([&] { return list.Told("live").size() == 3; })) << "they raise alerts";
     EXPECT_THAT(list.Rows(), ElementsAre(missed[2], missed[1], missed[0], old[2]));
     EXPECT_THAT(list.Told("state"), ElementsAre(1, 2, 0, 1, 2));
-    EXPECT_THAT(list.Told("live"), IsEmpty());
+    EXPECT_THAT(list.Told("history"), ElementsAre(old[2]));
 }
 
 TEST_F(Queries, AHeadlineBeyondItsReachIsFetchedWhenItIsAskedForById) {
