@@ -25,7 +25,7 @@ static const DlgRow s_rows[] = {
     Line("Cate&gory"),
     CategoryRow(Page::kCategory, "").Size(kFieldWidth),
     Line("&Keyword"),
-    Choice(Page::kKeywords, "").Editable().Style(CBS_UPPERCASE).Size(kFieldWidth),
+    Choice(Page::kKeywords, "").Editable().Size(kFieldWidth),
     Push(Page::kKeywordList, "...").Size(kSmallButtonWidth),
     Line(" "),
     Radio(&Page::Values::anyWord, {{Page::kAllWords, "All of these words"}, {Page::kAnyWord, "Any of these words"}}),
