@@ -327,6 +327,12 @@ static size_t FindCommentsStart(const std::string& line) {
     return std::string::npos;
 }
 
+// Some spreadsheets put every field in quotes.
+static std::string WithPlainSymbol(std::string line) {
+    if (const size_t end = line.starts_with('"') ? line.find('"', 1) : line.npos; end != line.npos) line.erase(end, 1).erase(0, 1);
+    return line;
+}
+
 static SheetRows::Row ReadListLine(const std::string& line, SymbolList kind, SheetRows& maker) {
     if (line.starts_with('#')) return maker.MakeDivider(kind == SymbolList::WithTotals ? line : line.substr(1));
     const size_t split = FindCommentsStart(line);
@@ -343,7 +349,7 @@ static SheetRows::Row ReadListLine(const std::string& line, SymbolList kind, She
 std::vector<SheetRows::Row> ReadSymbolList(std::span<const std::string> lines, SymbolList kind, SheetRows& maker) {
     std::vector<SheetRows::Row> rows;
     for (const std::string& line : lines.first(std::min(lines.size(), kMostListLines)))
-        rows.push_back(ReadListLine(Trim(line), kind, maker));
+        rows.push_back(ReadListLine(WithPlainSymbol(Trim(line)), kind, maker));
     return rows;
 }
 
