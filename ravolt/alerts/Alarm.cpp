@@ -6,13 +6,28 @@
 #include "ravolt/quotes/FieldCatalogue.h"
 #include "ravolt/quotes/FieldText.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace {
 
 bool IsCount(const CAlarm& alarm) { return FindQuoteField(alarm.m_nField).format == FieldFormat::Count; }
 int64_t Units(const CAlarm& alarm, uint32_t stored) { return int32_t(stored) < 0 && IsCount(alarm) ? int64_t(stored) : int32_t(stored); }
 
+// "443.50K", as the columns shorten it.
+std::optional<uint32_t> ReadShortenedCount(std::string typed) {
+    constexpr std::pair<char, double> kSteps[] = {{'K', 1e3}, {'M', 1e6}, {'B', 1e9}};
+    const auto step = std::ranges::find(kSteps, typed.empty() ? '\0' : ToUpper(typed.back()), &std::pair<char, double>::first);
+    if (step == std::end(kSteps)) return {};
+    typed.pop_back();
+    const std::string digits = PlainNumber(Trim(typed)).value_or("");
+    const double count = std::round(ParseDouble(digits) * step->second);
+    return IsNumber(digits) && count >= 0 && count <= UINT32_MAX ? std::optional(uint32_t(count)) : std::nullopt;
+}
+
 // Counts go beyond what a price can hold.
 std::optional<uint32_t> ReadLargeCount(const std::string& typed) {
+    if (const auto shortened = ReadShortenedCount(Trim(typed))) return shortened;
     const std::string digits = PlainNumber(Trim(typed), NumberMarks::Whole).value_or("");
     uint32_t count;
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), count);

@@ -270,6 +270,9 @@ TEST(Alarm, TakesOnlyTargetsThatFit) {
                                                                             {Snap::Volume, kPriceCommas, "4294967295", "4,294,967,295"},
                                                                             {Snap::Volume, kPriceCommas, "4294967296", nullptr},
                                                                             {Snap::Volume, kPriceCommas, "-5", nullptr},
+                                                                            {Snap::Volume, kPriceCommas, "443.55k", "443,550"},
+                                                                            {Snap::Volume, kPriceCommas, "5 B", nullptr},
+                                                                            {Snap::Last, kPriceDecimal2, "5K", nullptr},
                                                                             {Snap::MoneyFlow, kPriceCommas, "-5000", "-5,000"}};
     for (const auto& [field, type, typed, shown] : cases) {
         CAlarm alarm{.m_nField = field, .m_nPriceType = type};
