@@ -8,6 +8,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/BarTime.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/TableWriter.h"
@@ -176,6 +177,13 @@ void DataTest::WriteAgain() {
     m_savedSize = 0;
 }
 
+// A session that opens the evening before has its own day's date.
+std::string DataTest::TimeText(int32_t record) const {
+    constexpr size_t kDate = 8;
+    const std::string text = TimeOf(record).FormatShort();
+    return m_set.GetIntervalDWord() == ETime::kDaily ? ShownTimeOf(m_set, record).FormatShort().replace(kDate, text.npos, text, kDate) : text;
+}
+
 void DataTest::WriteFinished(int32_t last) {
     m_set.EnterRead();
     for (; m_next <= last && IsFinished(m_next, last); ++m_next) {
@@ -186,7 +194,7 @@ void DataTest::WriteFinished(int32_t last) {
             fields.Cell(text);
             hasValue |= !text.empty();
         }
-        if (hasValue) m_output += Format("%d,%s,%s\n", ++m_rows, TimeOf(m_next).FormatShort(), fields.Text());
+        if (hasValue) m_output += Format("%d,%s,%s\n", ++m_rows, TimeText(m_next), fields.Text());
     }
     m_set.LeaveRead();
 }

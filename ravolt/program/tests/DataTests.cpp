@@ -261,7 +261,7 @@ TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
                                               "GGG", "HHH", "III",  "JJJ",  "KKK", "LLL", "MMM", "NNN", "OOO", "PPP"};
     const std::string folder = TestHome::Folder() + "desk/",
                       rows = "# mine\nIBM,2/22/2016,0:00,1,4,1,2,7000000000\nIBM,2/24/2016,0:00,2,5,2,4,8\n";
-    std::string list = "typo.csv=IBM,D\nweeks.csv=XYZ,W[3]\nrefused.csv=MA(MSFT,Close,20),D[5]\n";
+    std::string list = "typo.csv=IBM,D\nweeks.csv=XYZ,W[3]\ntokyo.csv=6758-TSE,D[1]\nrefused.csv=MA(MSFT,Close,20),D[5]\n";
     for (const std::string& symbol : symbols)
         list +=
             Format("%s-days.csv=%s,D[5]\n%s-bars.csv=%s,5[78]\n%s-ticks.csv=%s,T[300]\n", symbol, symbol, symbol, symbol, symbol, symbol);
@@ -314,6 +314,7 @@ TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
     const std::vector<std::string> week = MarketRows(*market, "DAYS\tXYZ\t1\t1\t0").back();
     EXPECT_THAT(Lines("weeks.csv").back(), StartsWith("3,02/21/16,00:00," + Cents(week[1]) + "," + Cents(week[2]) + "," + Cents(week[3])))
         << "the present one";
+    EXPECT_THAT(Lines("tokyo.csv").back(), StartsWith("1,02/26/16,19:00,")) << "Friday's session";
     Days days;
     for (const auto& day : MarketRows(*market, "DAYS\tXYZ\t0\t60\t0")) {
         days.high.push_back(ParseDouble(day[2]) / 100);
