@@ -181,7 +181,8 @@ void DataTest::WriteAgain() {
 std::string DataTest::TimeText(int32_t record) const {
     constexpr size_t kDate = 8;
     const std::string text = TimeOf(record).FormatShort();
-    return m_set.GetIntervalDWord() == ETime::kDaily ? ShownTimeOf(m_set, record).FormatShort().replace(kDate, text.npos, text, kDate) : text;
+    return m_set.GetIntervalDWord() == ETime::kDaily ? ShownTimeOf(m_set, record).FormatShort().replace(kDate, text.npos, text, kDate)
+                                                     : text;
 }
 
 void DataTest::WriteFinished(int32_t last) {
