@@ -36,6 +36,13 @@ void ChartMouse::TrackSoon() {
     if (IsInside()) m_moveTimer.Start(1);
 }
 
+void ChartMouse::TrackAnew() {
+    if (!m_view.m_bCursorTracking || m_view.m_bCursorLocked || !IsInside()) return;
+    m_view.m_nCursorRecord = m_view.m_pHScale->GetNewestIndex();
+    for (auto& pane : m_view.m_arrPanes) pane->ClearCursor(false);
+    TrackSoon();
+}
+
 void ChartMouse::ForgetMove() { m_moveTimer.Stop(); }
 
 void ChartMouse::FlushMouseMove() {

@@ -17,6 +17,7 @@ public:
 
     bool IsInside() const { return !m_bTrackLeave; }
     void TrackSoon();  // as if it had moved
+    void TrackAnew();  // the numbers of the records mean other bars now
     void ForgetMove(); // one that is still to be acted on
     void ForgetPane() { m_nPressedPane = -1; }
     const PaneSeparators& Separators() const { return m_separators; }

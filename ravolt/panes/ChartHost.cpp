@@ -41,6 +41,7 @@ void ChartHost::SetNRecsAll() {
     const int records = m_pHScale->ComputeNRecs();
     for (auto& curve : m_arrCurves) curve->SetNRecs(records);
     for (auto& pane : m_arrPanes) pane->Studies().SetNRecsStudies(records);
+    if (m_pHScale->GetBarOffset() >= records) ScrollBars(0); // the blank bars alone would fill the window
 }
 
 void ChartHost::ScrollBars(int32_t records) {
