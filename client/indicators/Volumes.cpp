@@ -86,7 +86,8 @@ void MoneyFlow(Pass& pass) {
 
 const IndicatorEntry s_moneyFlow({
     .type = OP_MFLOI,
-    .meaning = "The volume of the bars that have not fallen, in percent of all volume. The textbook weighs it by the price.",
+    .meaning = "The volume of the bars whose (high + low + close) / 3 has not fallen, in percent of all volume. The textbook weighs it by "
+               "the price.",
     .arguments = {Length()},
     .inputs = {{"AvgHLC"}, {"Volume"}},
     .outputs = {{"MFLOI", "MFLOI({length})"}, {"HAVG", nullptr}, {"LAVG", nullptr}},

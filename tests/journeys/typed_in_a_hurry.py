@@ -21,7 +21,7 @@ with Desk() as desk:
     desk.type("ZZTOP\n")
     desk.sees("ZZTOP*not found.")
     assert desk.field("Symbol:").text.endswith("MSFT"), "The bar claims a symbol that no window has"
-    desk.press("Return")
+    desk.answer("ZZTOP*not found.", "Return")
     desk.until(is_live, "both windows at MSFT")
     desk.type("ZZTOP\nIBM\n")  # the message waits until the next one is typed
     desk.sees(kind="EChartView", inside="*:IBM,1 --*")
