@@ -7,7 +7,10 @@
 
 constexpr int kCellMargin = 4, kRowPadding = 2, kBolder = 300;
 
-CHeadlineTable::CHeadlineTable() { OnReflect(LVN_GETINFOTIP, &CHeadlineTable::OnInfoTip); }
+CHeadlineTable::CHeadlineTable() {
+    OnReflect(LVN_GETINFOTIP, &CHeadlineTable::OnInfoTip);
+    OnReflect(LVN_GETDISPINFO, &CHeadlineTable::OnTextWanted);
+}
 
 bool CHeadlineTable::Create(CWnd& parent, const CGlimberDocument& document) {
     m_document = &document;
@@ -224,6 +227,13 @@ void CHeadlineTable::OnSysColorChange() {
 BOOL CHeadlineTable::OnInfoTip(NMHDR& notice, LRESULT&) {
     auto& tip = static_cast<NMLVGETINFOTIP&>(notice);
     tip.text = m_rows.Text(tip.iItem, HeadlineField::Headline);
+    return TRUE;
+}
+
+BOOL CHeadlineTable::OnTextWanted(NMHDR& notice, LRESULT&) {
+    auto& wanted = static_cast<NMLVDISPINFO&>(notice);
+    const std::optional<HeadlineField> field = FieldOfColumn(wanted.iSubItem);
+    if (const HeadlineRecord* record = field ? m_rows.Read(wanted.iItem, {&*field, 1}) : nullptr) wanted.text = CellText(*record, *field);
     return TRUE;
 }
 

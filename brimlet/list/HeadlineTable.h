@@ -40,6 +40,7 @@ private:
     void OnMouseLeave() override;
     void OnSysColorChange() override;
     BOOL OnInfoTip(NMHDR& notice, LRESULT&);
+    BOOL OnTextWanted(NMHDR& notice, LRESULT&); // to be copied
     BOOL OnNotifyNotice(UINT id, NMHDR& notice, LRESULT& result) override;
 
     int RowAfterChange(const HeadlineRows& before, int row) const;

@@ -2,6 +2,7 @@
 #include "brimlet/list/SplitterWndEx.h"
 #include "brimlet/query/HeadlineCommands.h"
 #include "brimlet/tests/ListWindow.h"
+#include "platform/ui/include/Clipboard.h"
 #include "platform/ui/include/CommonDialogs.h"
 
 #include <gmock/gmock.h>
@@ -114,6 +115,24 @@ TEST_F(HeaderView, KeysThatFollowEachOtherQuicklyEachMeanTheNextHeadline) {
     EXPECT_THAT(list.Selected(), ElementsAre("d"));
     for (int i = 0; i < 2; ++i) GiveCommand(ID_TOGGLE_FLAGGED);
     EXPECT_TRUE(list.SoonMarked(Flagged, {}));
+}
+
+TEST_F(HeaderView, TheSelectedHeadlinesAreCopied) {
+    const ListWindow list = ListOf({"a", "b", "c"});
+    list.Mouse("click", 0);
+    list.table.SetSelection({{0, 0}, {2, 2}}, 2);
+    drive::Key("Ctrl+C");
+    ASSERT_TRUE(Soon([] { return !GetCopiedText().empty(); }));
+    const std::string copied = GetCopiedText();
+    const auto lines = Split(copied, '\n');
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_THAT(Split(lines[1], '\t'), testing::Contains("c"));
+
+    list.table.SetSelection({}, 1);
+    drive::Key("Ctrl+C");
+    drive::Key("Down");
+    ASSERT_TRUE(Soon([&] { return list.table.FocusedRow() == 2; }));
+    EXPECT_EQ(GetCopiedText(), copied) << "nothing was selected";
 }
 
 TEST_F(HeaderView, MarksAndTheDisplayFilters) {

@@ -4,8 +4,11 @@
 #include "platform/ui/controls/HeaderPeer.h"
 #include "platform/ui/style/Colors.h"
 
+#include <QApplication>
+#include <QClipboard>
 #include <QHeaderView>
 #include <QHelpEvent>
+#include <QKeyEvent>
 #include <QPainter>
 #include <QToolTip>
 
@@ -29,6 +32,11 @@ public:
     }
 
 protected:
+    void keyPressEvent(QKeyEvent* event) override { // the toolkit would copy one cell, which is empty where the owner draws
+        if (!event->matches(QKeySequence::Copy)) return QTreeView::keyPressEvent(event);
+        if (const std::string lines = m_peer.SelectedLines(); !lines.empty()) QApplication::clipboard()->setText(ToQt(lines));
+    }
+
     // Without a focused row the toolkit goes to the first one, whatever the key.
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override {
         if (action == MoveEnd && !currentIndex().isValid()) return m_peer.rows.index(m_peer.rows.Count() - 1, 0);
@@ -148,6 +156,20 @@ void ListCtrlPeer::SetFont(CFont* newFont) {
     ControlPeer::SetFont(newFont);
     m_rowHeight = 0;
     View()->doItemsLayout();
+}
+
+std::string ListCtrlPeer::SelectedLines() const {
+    std::string lines;
+    for (const RowRange& range : static_cast<const CListCtrl&>(Wnd()).GetSelection())
+        for (int row = range.first; row <= range.last; ++row) {
+            std::string line;
+            for (int column = 0; column < rows.columnCount(); ++column) {
+                const std::string text = rows.Text(row, column);
+                if (!text.empty()) line += (line.empty() ? "" : "\t") + text;
+            }
+            lines += (lines.empty() ? "" : "\n") + line;
+        }
+    return lines;
 }
 
 void ListCtrlPeer::AnchorAtFocus() { static_cast<TableView*>(View())->AnchorAtFocus(); }

@@ -70,7 +70,8 @@ public:
     bool ShowTip(const QPoint& at, const QPoint& global);
     void FitAutomatic(); // columns without a stated width
     int RowHeight();
-    void AnchorAtFocus(); // a selection with Shift begins there from now on
+    std::string SelectedLines() const; // with tabs between their texts
+    void AnchorAtFocus();              // a selection with Shift begins there from now on
 
     RowModel rows;
     std::string emptyText;
