@@ -38,7 +38,7 @@ std::optional<Criteria> Criteria::Parse(std::string_view queryText) {
     const bool all = flag("all");
     const auto back = number(all ? "hours_back" : "days_back"), most = number("max");
     if (!back || !most) return {};
-    Criteria criteria{.reach = int64_t(std::max(*back, 0)) * (all ? kSecondsPerHour : kSecondsPerDay), .most = *most};
+    Criteria criteria{.all = all, .reach = int64_t(std::max(*back, 0)) * (all ? kSecondsPerHour : kSecondsPerDay), .most = *most};
     if (!values["service"].empty()) criteria.service = ServiceNamed(To16(values["service"]));
     if (!all) {
         criteria.caseSensitive = flag("kwd_cs");

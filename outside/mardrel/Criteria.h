@@ -10,6 +10,7 @@ struct Criteria {
     std::vector<std::string> symbols, keywords;
     std::string source, category;
     bool caseSensitive = false, wholeWord = false, anyKeyword = false;
+    bool all = false;  // without the conditions above
     int64_t reach = 0; // seconds of history
     int32_t most = 0;  // headlines of history; below 0: all
 

@@ -71,22 +71,34 @@ void Query::OnLost() {
 void Query::Download() {
     SetDownloading(true);
     SetState(QueryState::Connected);
-    // An outage may have lasted longer than the query reaches back.
-    const auto age = m_gap && m_gap->firstSlot > 0 ? std::nullopt : std::optional(m_criteria.reach);
-    m_room->FetchHistory(age, [self = weak_from_this(), download = ++m_downloads](std::span<const Slot> slots) {
-        if (const auto query = self.lock(); query && query->m_downloads == download) query->OnHistory(slots);
+    const bool afterOutage = m_gap && m_gap->firstSlot > 0; // which may have lasted longer than the query reaches back
+    Fetch(afterOutage ? History::Whole : History::InReach);
+}
+
+void Query::Fetch(History extent) {
+    const auto age = extent == History::Whole ? std::nullopt : std::optional(m_criteria.reach);
+    m_room->FetchHistory(age, [self = weak_from_this(), download = ++m_downloads, extent](std::span<const Slot> slots) {
+        if (const auto query = self.lock(); query && query->m_downloads == download) query->OnHistory(slots, extent);
     });
 }
 
 bool Query::Wants(Slot slot) const { return !(m_room->store.Marks(slot) & kDeleted) && m_criteria.Passes(m_room->store.At(slot)); }
 
-void Query::OnHistory(std::span<const Slot> newestFirst) {
-    const size_t most = m_gap || m_criteria.most < 0 ? newestFirst.size() : size_t(m_criteria.most);
+void Query::OnHistory(std::span<const Slot> newestFirst, History extent) {
+    const HeadlineStore& store = m_room->store;
     std::vector<Slot> wanted;
     for (const Slot slot : newestFirst) {
-        if (wanted.size() == most) break;
-        if (m_gap && (slot < m_gap->firstSlot || m_room->store.At(slot).time < m_gap->firstTime)) continue;
+        if (m_gap && (slot < m_gap->firstSlot || store.At(slot).time < m_gap->firstTime)) continue;
         if (Wants(slot)) wanted.push_back(slot);
+    }
+    if (!m_gap) {
+        // On a Monday morning the last hours are empty. Who asks for all headlines then gets the last hours that have some.
+        if (wanted.empty() && m_criteria.all && extent == History::InReach) return Fetch(History::Whole);
+        if (extent == History::Whole)
+            std::erase_if(wanted, [&, oldest = wanted.empty() ? 0 : store.At(wanted.front()).time - m_criteria.reach](Slot slot) {
+                return store.At(slot).time < oldest;
+            });
+        if (m_criteria.most >= 0) wanted.resize(std::min(wanted.size(), size_t(m_criteria.most)));
     }
     const bool areNews = m_gap && m_gap->firstSlot > 0; // an outage must not cost their alerts
     m_gap.reset();

@@ -36,8 +36,11 @@ private:
         int64_t firstTime;
     };
 
+    enum class History { InReach, Whole };
+
     void Download();
-    void OnHistory(std::span<const Slot> newestFirst);
+    void Fetch(History extent);
+    void OnHistory(std::span<const Slot> newestFirst, History extent);
     void OnMarked(const std::vector<Slot>& slots, Mark mark);
     void Empty();
     bool Wants(Slot slot) const;

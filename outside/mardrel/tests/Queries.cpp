@@ -150,6 +150,14 @@ TEST_F(Queries, ReachAndMaximumLimitTheHistoryOnly) {
     EXPECT_THAT(one.Told("history"), ElementsAre(ids[2]));
 }
 
+TEST_F(Queries, AllHeadlinesPassOverAWeekendWithoutNews) {
+    const Ids ids = m_news.Send({{.age = 3 * kSecondsPerDay + kSecondsPerHour + 60},
+                                 {.age = 3 * kSecondsPerDay + kSecondsPerHour - 60},
+                                 {.age = 3 * kSecondsPerDay}});
+    EXPECT_THAT(Watched(Server(), "all='-1' hours_back='1'").Rows(), ElementsAre(ids[2], ids[1]));
+    EXPECT_THAT(Watched(Server(), "days_back='1'").Rows(), IsEmpty());
+}
+
 TEST_F(Queries, OrderFollowsNewHeadlinesAndMarksWhileAnOpenCursorStays) {
     const Ids ids = m_news.Send({{"beta"}, {"Delta"}, {"alpha"}});
     Watched list(Server(), kEverything);
@@ -240,7 +248,7 @@ TEST_F(Queries, AfterAnOutageNothingIsMissingOrDouble) {
 
 TEST_F(Queries, AHeadlineBeyondItsReachIsFetchedWhenItIsAskedForById) {
     const int32_t id = m_news.SendOne({.age = 5 * kSecondsPerDay});
-    const Watched list(Server(), kEverything);
+    const Watched list(Server(), "days_back='1'");
     const std::u16string selection = To16(Format("11==%d", id));
     EXPECT_EQ(list.query->OpenCursor(selection)->RowCount(), 0);
     ASSERT_TRUE(Soon([&] { return list.Told("history") == Ids{id}; }));
