@@ -15,7 +15,12 @@ bool CHeaderDoc::MatchItemName(const ItemName& name) const {
 
 bool CHeaderDoc::LoadQueryText(const std::string& itemName) {
     const auto name = ItemName::Parse(itemName);
-    if (!name || name->story || !SetQueryText(name->queryText)) return false;
+    if (!name || name->story) return false;
+    QueryFields wanted(name->queryText);
+    const QueryFields own = Fields();
+    if (wanted.Flag(QueryField::All) && own.Flag(QueryField::All)) // in the morning fewer hours would trade a full list for an empty one
+        wanted.Set(QueryField::HoursBack, std::max(wanted.Number(QueryField::HoursBack), own.Number(QueryField::HoursBack)));
+    if (!SetQueryText(wanted.ToText())) return false;
     if (IsEmbedded()) return true;
     const FilterValues values = FilterValuesOf(Fields());
     SetSettingInt(SettingId::DaysBack, values.daysBack);

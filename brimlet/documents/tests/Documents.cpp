@@ -63,6 +63,14 @@ TEST_F(Documents, AnItemNameOpensOneWindowWhoseTitleFollowsTheQuery) {
     EXPECT_EQ(Manager().GetOpenDocumentCount(), 2);
 }
 
+TEST_F(Documents, TheListOfAllHeadlinesIsNeverShortened) {
+    news.SendOne({.text = "of yesterday", .age = 10 * kSecondsPerHour});
+    CHeaderDoc* list = OpenList("!all='-1' hours_back='24'");
+    news.SendOne({"new"});
+    EXPECT_EQ(OpenList("!all='-1' days_back='3'"), list);
+    EXPECT_TRUE(Soon([&] { return list->GetTitle().ends_with(" - 2"); })) << list->GetTitle();
+}
+
 TEST_F(Documents, AListAsksAgainAfterAnOutage) {
     CHeaderDoc* list = OpenList();
     news.SetOutage(true);
