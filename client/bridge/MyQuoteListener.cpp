@@ -205,7 +205,7 @@ void MyQuoteListener::Resolve(const IQuote& quote) {
 
     m_info.key = m_serverKey = data.serverKeys.AddZentrikAtom(internal.c_str(), data.serverKeys.GetZentrikKey(m_symbol.c_str()));
     m_info.official = "=" + internal;
-    m_info.title = GetQuoteText(quote, IQuote::FIELD_DESCRIPTION);
+    m_info.title = GetQuoteTitle(quote);
     m_info.currencyCode = CurrencyOf(m_symbol, exchange, code);
     char category = 0;
     quote.GetChar(IQuote::FIELD_CATEGORY, category);

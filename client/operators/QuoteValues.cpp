@@ -5,7 +5,9 @@
 #include "client/refdata/MarketTime.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/include/ParsedSymbol.h"
 
 #include <algorithm>
 #include <string_view>
@@ -38,6 +40,37 @@ bool GetQuotePriceType(const IQuote& quote, uint8_t& type) {
 std::string GetQuoteText(const IQuote& quote, IQuote::EFIELD field) {
     char text[256] = {};
     return quote.GetString(field, text, sizeof text) ? text : "";
+}
+
+// Hosts take an option's title apart: root, month, strike, side.
+static std::string OptionTitle(const IQuote& quote) {
+    const auto symbol = ParseSymbol(quote.GetSymbol());
+    if (!symbol) return "";
+    int side = 0, year = 0, month = 0;
+    double strike = 0;
+    if (const OptionParts* option = symbol->GetOptionParts()) {
+        side = option->side;
+        strike = option->strike;
+        month = option->month;
+        year = option->year;
+    } else if (const auto* future = std::get_if<FuturesParts>(&symbol->parts); future && symbol->kind == kSymbolFutureOption) {
+        side = future->side;
+        strike = future->strike;
+        month = future->month;
+        year = future->GetYear();
+    }
+    if (int32_t expiry; quote.GetLong(IQuote::FIELD_EXPIRATION_DATE, expiry) && expiry > 0) {
+        year = expiry / 10000;
+        month = expiry / 100 % 100;
+    }
+    quote.GetDouble(IQuote::FIELD_STRIKE, strike);
+    if (!side || !year || month < 1 || month > 12) return "";
+    return Format("%s %s%02d %g %s", symbol->root, UpperMonthName(month), year % 100, strike, side == kPut ? "Put" : "Call");
+}
+
+std::string GetQuoteTitle(const IQuote& quote) {
+    const std::string title = quote.GetBool(IQuote::FIELD_IS_OPTION) ? OptionTitle(quote) : "";
+    return title.empty() ? GetQuoteText(quote, IQuote::FIELD_DESCRIPTION) : title;
 }
 
 int32_t GetQuoteLong(const IQuote& quote, IQuote::EFIELD field) {

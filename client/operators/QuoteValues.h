@@ -16,6 +16,7 @@ std::string DataManagerSymbol(const char* user); // as it is subscribed there, w
 uint8_t PriceTypeOfBaseCode(char code);
 bool GetQuotePriceType(const IQuote& quote, uint8_t& type); // false as long as the quote doesn't know it
 std::string GetQuoteText(const IQuote& quote, IQuote::EFIELD field);
+std::string GetQuoteTitle(const IQuote& quote);                  // an option's is the same whichever of its names was asked for
 int32_t GetQuoteLong(const IQuote& quote, IQuote::EFIELD field); // 0 when it has none
 QuoteTime GetQuoteTime(const IQuote& quote, IQuote::EFIELD field);
 uint8_t GetQuoteDelay(const IQuote& quote); // minutes

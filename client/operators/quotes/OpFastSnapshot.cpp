@@ -132,37 +132,10 @@ uint8_t OpFastSnapshot::GetMinutesDelayed() const {
     return quote && m_complete ? GetQuoteDelay(*quote) : uint8_t(0);
 }
 
-// Hosts take an option's title apart: root, month, strike, side.
-static std::string OptionTitle(const IQuote& quote) {
-    const auto symbol = ParseSymbol(quote.GetSymbol());
-    if (!symbol) return "";
-    int side = 0, year = 0, month = 0;
-    double strike = 0;
-    if (const OptionParts* option = symbol->GetOptionParts()) {
-        side = option->side;
-        strike = option->strike;
-        month = option->month;
-        year = option->year;
-    } else if (const auto* future = std::get_if<FuturesParts>(&symbol->parts); future && symbol->kind == kSymbolFutureOption) {
-        side = future->side;
-        strike = future->strike;
-        month = future->month;
-        year = future->GetYear();
-    }
-    if (int32_t expiry; quote.GetLong(IQuote::FIELD_EXPIRATION_DATE, expiry) && expiry > 0) {
-        year = expiry / 10000;
-        month = expiry / 100 % 100;
-    }
-    quote.GetDouble(IQuote::FIELD_STRIKE, strike);
-    if (!side || month < 1 || month > 12) return "";
-    return Format("%s %s%02d %g %s", symbol->root, UpperMonthName(month), year % 100, strike, side == kPut ? "Put" : "Call");
-}
-
 std::string OpFastSnapshot::GetTitle() const {
     const IQuote* quote = Source();
     if (!m_complete || !quote) return SnapshotCore::GetTitle();
-    std::string title = quote->GetBool(IQuote::FIELD_IS_OPTION) ? OptionTitle(*quote) : "";
-    if (title.empty()) title = GetQuoteText(*quote, IQuote::FIELD_DESCRIPTION);
+    const std::string title = GetQuoteTitle(*quote);
     return title.empty() ? SnapshotCore::GetTitle() : WithDelay(title);
 }
 
