@@ -51,6 +51,14 @@ void MyQuoteListener::AddSymbolInfoRequest(std::unique_ptr<QSubscriber> subscrib
     Subscribe();
 }
 
+void MyQuoteListener::ResolveAnew() {
+    Unsubscribe();
+    m_info.found = 0;
+    auto subscriber = std::make_unique<QSubscriber>();
+    subscriber->requested = m_symbol;
+    AddSymbolInfoRequest(std::move(subscriber));
+}
+
 void MyQuoteListener::AddSnapshotRequest(std::unique_ptr<QSubscriber> subscriber) {
     m_snapshots.push_back(std::move(subscriber));
     Touch();

@@ -81,6 +81,11 @@ void MyTicSetListener::Refresh() {
     if (m_set && m_set->IsComplete()) TellChange(m_serverKey, m_delayed, m_from);
 }
 
+void MyTicSetListener::AskAnew() {
+    Unsubscribe();
+    TellChange(m_serverKey, m_delayed, kOtherSeries);
+}
+
 void MyTicSetListener::OnTimer(uint32_t) {
     if (!m_waiting.empty()) Subscribe();
 }

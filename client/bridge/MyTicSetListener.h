@@ -15,6 +15,7 @@ public:
     void Unsubscribe() override;
     void OnHalt() override {} // it ends with its operator; that others leave the symbol must not cost this one its live ticks
     void Refresh() override;
+    void AskAnew(); // another contract has the name
     void OnTimer(uint32_t clock) override;
     void Dump(std::vector<std::string>& lines) const override;
     bool IsSubscribed() const override { return m_set != nullptr; }

@@ -27,7 +27,8 @@ public:
     // Messages under their Arkwell number; for trades (5) the data are the ETrade.
     virtual bool OnMsgDataRcv(uint8_t /*type*/, const void* /*data*/, uint32_t /*length*/) { return false; }
     virtual bool OnSymbolNotif(const char* /*lookup*/, SymbolHandle, uint8_t /*delayed*/) { return false; } // handle 0: not found
-    virtual void OnTimer(uint32_t /*clock*/) {}                                                             // about each second
+    virtual void AskAnew(SymbolHandle) {}       // the symbol names another contract now
+    virtual void OnTimer(uint32_t /*clock*/) {} // about each second
     virtual void OnUserAttached(int position);
     virtual void OnUserDetached(int left);            // the last one gone: the operator ends, at once or after its keep-alive
     virtual int Compare(const Operator& other) const; // 0: serves the same request; only called for the same class

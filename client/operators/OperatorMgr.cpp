@@ -285,6 +285,9 @@ void OperatorMgr::BroadcastSecondFlag(uint8_t lostServices) {
 void OperatorMgr::ReleaseDataManager() {
     ForEach([](Operator& op) { op.ReleaseDataManager(); });
 }
+void OperatorMgr::AskAnew(SymbolHandle symbol) {
+    ForEach([symbol](Operator& op) { op.AskAnew(symbol); });
+}
 void OperatorMgr::RefreshSnapshotOperators() {
     ForEach([](Operator& op) { static_cast<OpSnapshotBase&>(op).ForceRefresh(); }, OP_SNAPSHOT);
 }

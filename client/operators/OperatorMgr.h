@@ -56,6 +56,7 @@ public:
     void BroadcastFirstFlag(bool loggedOn);
     void BroadcastSecondFlag(uint8_t lostServices);
     void ReleaseDataManager(); // at closing: every operator gives its subscriptions back
+    void AskAnew(SymbolHandle symbol);
     void RefreshSnapshotOperators();
     void NoteSnapshotChange(OpId id); // once for each operator; the host is told at the first, and then runs the step below
     void PumpSnapshotOperators();

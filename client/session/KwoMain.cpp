@@ -1,7 +1,8 @@
 #include "client/session/KwoMain.h"
 
 #include "ECommon/Globals.h"
-#include "client/bridge/MyListenerMap.h"
+#include "client/bridge/MyQuoteListener.h"
+#include "client/bridge/MyTicSetListener.h"
 #include "client/bridge/TopListRequests.h"
 #include "client/include/DNS.h"
 #include "client/operators/OperatorMgr.h"
@@ -112,6 +113,17 @@ ServerKey KwoMain::GetServerKey(SymbolHandle symbol) {
     const SymbolRecord* record = m_symbols.Find(symbol);
     if (record && record->key) return record->key;
     return TheRefData().serverKeys.Get(TheRefData().atoms.GetString(symbol));
+}
+
+void KwoMain::AskAnew(SymbolHandle symbol) {
+    m_host.Queue([this, symbol] { // its quote is still telling this
+        const ServerKey key = GetServerKey(symbol);
+        QuoteListeners().GetAdapter(key).ResolveAnew();
+        TicSetListeners().ForEach([key](MyListener& adapter) {
+            if (adapter.GetServerKey() == key) static_cast<MyTicSetListener&>(adapter).AskAnew();
+        });
+        if (m_operators) m_operators->AskAnew(symbol);
+    });
 }
 
 uint8_t KwoMain::GetDelayMinutes(SymbolHandle symbol) {

@@ -81,6 +81,7 @@ public:
     uint16_t GetSessionInfoID(SymbolHandle symbol) override { return m_symbols.GetSessionInfoID(symbol); }
     std::vector<uint16_t> GetExchangeList(SymbolHandle symbol) override;
     std::string MapOfficialSymbol(const char* text) override { return m_symbols.MapOfficialSymbol(text); }
+    void AskAnew(SymbolHandle symbol) override;
     bool SubscribeRTMsgs(ServerKey key, const Operator& op, int list) override;
     bool UnsubscribeRTMsgs(SymbolHandle symbol, const Operator& op) override;
     bool UnsubscribeLevelII(SymbolHandle symbol, const Operator& op) override;

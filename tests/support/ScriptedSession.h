@@ -106,6 +106,8 @@ public:
         return symbol ? symbol->user : text;
     }
 
+    void AskAnew(SymbolHandle symbol) override { GetOperatorMgr().AskAnew(symbol); }
+
     bool SubscribeRTMsgs(ServerKey key, const Operator& op, int list) override { return m_live[list][key].insert(op.GetId()).second; }
     bool UnsubscribeRTMsgs(SymbolHandle handle, const Operator& op) override {
         size_t removed = 0;

@@ -139,6 +139,17 @@ void OpBar2::BeginAnew() {
     m_askedBefore = kNotAsked;
 }
 
+// The next timer step does.
+void OpBar2::AskAnew(SymbolHandle symbol) {
+    if (symbol != m_symbol) return;
+    ReleaseDataManager();
+    {
+        const MultiThreading::AutoLockWrite lock(&m_lock);
+        ClearBars();
+    }
+    NotifyReset();
+}
+
 void OpBar2::OnTimer(uint32_t clock) {
     if (!Manager() && m_wantedFirst <= m_wantedLast) Subscribe();
     if (m_stale && m_set && !m_pending) {

@@ -17,6 +17,7 @@ public:
     void OnTimer(uint32_t clock) override;
     void OnUserDetached(int left) override;
     void ReleaseDataManager() override;
+    void AskAnew(SymbolHandle symbol) override;
 
 private:
     static constexpr int32_t kNotAsked = -1;

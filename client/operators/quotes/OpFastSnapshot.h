@@ -49,4 +49,5 @@ private:
     bool m_wanted = false;
     bool m_complete = false;  // a whole record has come
     int32_t m_expiryDate = 0; // of a contract
+    double m_strike = 0;
 };

@@ -18,6 +18,7 @@ public:
     bool Parse(const OpRequest& request) override;
     void OnTimer(uint32_t clock) override;
     void ReleaseDataManager() override;
+    void AskAnew(SymbolHandle symbol) override { m_isOtherContract |= symbol == m_symbol; }
     bool IsRequestPending() const override { return m_pending; }
 
 private:

@@ -1,0 +1,51 @@
+"""When a stock is split, an option's name means another strike: windows that are open show that one's past, and an alert on the old one ends.
+An alert that is set before the open of that morning follows the split, too."""
+import time
+
+from desk import LOOK, Desk
+
+
+def newest_close(window):
+    texts = desk.find(kind="text", inside=window)
+    column = [text for text in texts if text.text in ("Close", "Price")][0]
+    below = [text for text in texts if abs(text.middle[0] - column.middle[0]) < 30 and text.top > column.top]
+    return min(below, key=lambda text: text.top).text if below else None
+
+
+with Desk("2012-06-03 23:40", speed=30) as desk:  # the Sunday before
+    desk.until(desk.has_quotes, "quotes")
+    desk.click("*XYZ,5 --*")
+    desk.type("SPL FI,5\n")
+    desk.sees("NYSE:SPL FI,5 -- SPL JUN12 145 Call")
+    desk.menu("File", "New", "Time and Sales")
+    desk.sees("NYSE:SPL FI,T -- SPL JUN12 145 Call*")
+    desk.menu("File", "New", "Tabular Bar")
+    desk.sees("NYSE:SPL FI,1 -- SPL JUN12 145 Call")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on NYSE:SPL FI")
+    desk.type("40\n")
+    desk.sees_no("Untriggered Alert*")
+    desk.menu("Window", "Tile Vertically")
+    before = desk.market.last("SPL FI")
+    desk.until(lambda: newest_close("*SPL FI,1 --*") == before, "the last price of the old option")
+    while desk.status()[0] > 12 * 3600:
+        time.sleep(LOOK)
+
+    desk.sees("SPL has been split, and SPL FI names another option now.*Your alert on it has ended*")
+    desk.press("Return")
+    for window in ("NYSE:SPL FI,5 --", "NYSE:SPL FI,1 --", "NYSE:SPL FI --", "NYSE:SPL FI,T --"):  # the chart, the bars, the depth and the tape
+        desk.sees(f"{window} SPL JUN12 45 Call*")
+    after = desk.market.last("SPL FI")
+    assert after != before
+    for window in ("*SPL FI,1 --*", "*SPL FI,T --*"):
+        desk.until(lambda: newest_close(window) == after, f"the last price of the new option in {window}")
+
+with Desk("2012-06-04 08:00") as desk:
+    desk.until(desk.has_quotes, "quotes in the morning")
+    desk.click("*XYZ,5 --*")
+    desk.type("SPL,5\n")
+    desk.sees("NYSE:SPL,5 -- *")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on NYSE:SPL")
+    desk.type("170\n")  # Friday's last price was 175.93
+    desk.sees("*Before: Last <= 170.00*Now: 85.00")
