@@ -346,7 +346,10 @@ bool QuoteRecord::HasEntries() const {
 void QuoteRecord::CopyEntries(const QuoteRecord& from) {
     m_comments = from.m_comments;
     m_colors = from.m_colors;
-    SetPosition(from.m_position);
+    Position position = from.m_position;
+    position.contract.clear(); // as entered just now: the name may be another one
+    position.countedOn = 0;
+    SetPosition(position);
 }
 
 void QuoteRecord::KeepPosition(const QuoteRecord& from) {
@@ -388,6 +391,7 @@ void QuoteRecord::Save(StreamData& stream) const {
         }
         stream.PutDWord(m_position.countedOn.GetValue());
         stream.PutString(m_position.contract);
+        stream.PutString(m_knownTitle);
     }
     stream.CloseBlock();
     stream.CloseBlock();
@@ -424,6 +428,7 @@ void QuoteRecord::Load(StreamData& stream) {
             }
             position.countedOn = stream.GetDWord();
             position.contract = stream.GetString();
+            m_knownTitle = stream.GetString();
         }
         stream.CloseBlock();
     }

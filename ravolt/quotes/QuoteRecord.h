@@ -65,6 +65,8 @@ protected:
     void ApplyChanges(FieldChangeSet& changed) override;
     void OnSetChanged() override;
 
+    std::string m_knownTitle; // of an option in a montage, which tells what it was when it is over
+
 private:
     void TakeUntypedPrices();
     void FollowSplitsAndRolls();

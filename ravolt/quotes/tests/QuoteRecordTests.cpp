@@ -190,6 +190,11 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
     EXPECT_EQ(frame.told.size(), 2u);
     contract("ES MAR 1970", 83);
     EXPECT_EQ(frame.told.back(), "ES 1! means ES MAR 1970 now. Your position was in ES DEC 1969.\nPlease enter it anew.");
+    QuoteRecord& next = Add("ES 2!", {{Q::FIELD_LAST, 84}}); // typed over the other, with its position kept
+    quotes.manager.quotes.at("ES 2!").quote->texts[Q::FIELD_DESCRIPTION] = "ES JUN 1970";
+    next.CopyEntries(future);
+    Send("ES 2!", {{Q::FIELD_LAST, 85}});
+    EXPECT_EQ(frame.told.size(), 3u);
 
     // What is entered on that day counts the new shares already.
     row.SetPosition({.shares = 10, .basis = 80});
