@@ -62,6 +62,7 @@ int OptionRecord::MonthNumber() const { return m_contract.year * kMonthsPerYear 
 
 void OptionRecord::OnSetChanged() {
     QuoteRecord::OnSetChanged();
+    if (!GetSet()) m_results = {};
     ParseOptionSymbol();
     UpdateRowActive();
     if (m_quoted) MarkChanged(Field::OptionLine); // another window has it already, so no notice need come
@@ -77,7 +78,7 @@ void OptionRecord::ApplyChanges(FieldChangeSet& changed) {
 
 bool OptionRecord::ParseOptionSymbol() {
     const std::string symbol = GetSymbolWithoutPrefix(GetOpenedExpr());
-    const std::string title = IsOptionSymbol(symbol) ? "" : GetTitle();
+    const std::string title = IsOptionSymbol(symbol) ? "" : GetSet() ? GetTitle() : m_knownTitle;
     const OptionContract contract = title.empty() ? ::ParseOptionSymbol(symbol) : ParseOptionTitle(title);
     if (contract == m_contract) return false;
     if (contract.IsKnown()) m_knownTitle = title;

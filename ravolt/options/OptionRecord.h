@@ -41,8 +41,7 @@ private:
     bool UpdateRowActive();
 
     OptionContract m_contract;
-    std::string m_knownTitle; // that has told the contract, if not the symbol did: "XYZ DEC26 45 Put"
-    int m_expiration = 0;     // the number of its last day
+    int m_expiration = 0; // the number of its last day
     OptionResults m_results;
     bool m_quoted = false, m_inactive = false;
 };

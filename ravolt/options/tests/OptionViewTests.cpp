@@ -229,8 +229,17 @@ TEST_F(Montage, ARowThatIsOverSaysWhichOptionItWas) {
     quotes.manager.quotes.at("X AJ").quote->texts[IQuote::FIELD_DESCRIPTION] = "X JAN13 50 Call";
     quotes.Send("X AJ", {{IQuote::FIELD_LAST, 2}, {IQuote::FIELD_EXPIRATION_DATE, 19690117}});
     view->PumpChanges();
-    EXPECT_TRUE(view->Chain().At(0)->FollowDay());
-    EXPECT_EQ(view->Chain().At(0)->GetTitle(), "X JAN13 50 Call Expired 01/17/1969");
+    OptionRecord& row = *view->Chain().At(0);
+    row.SetPosition({.shares = 1, .basis = 2});
+    EXPECT_TRUE(row.FollowDay());
+    EXPECT_EQ(row.GetTitle(), "X JAN13 50 Call Expired 01/17/1969");
+
+    StreamData stream;
+    const std::string path = TempFolder() + "Row.dat";
+    ASSERT_TRUE(SaveStream(path, "It", [&](StreamData& out) { row.Save(out); }) && stream.Open(path, false));
+    const SheetRows::Row restarted = view->Chain().Records().Make("X AJ");
+    restarted->Load(stream);
+    EXPECT_EQ(restarted->GetTitle(), row.GetTitle());
 }
 
 TEST_F(Montage, KeepsTwoPositionsInOneOptionAndThoseOfOptionsThatAreOver) {
