@@ -278,10 +278,13 @@ void TimeLabels::BuildSessions(bool weekly) {
             AddMonth(record);
         }
         (!weekly || day.GetDayOfWeek() == 1 ? m_scale.m_majorGrid : m_scale.m_minorGrid).push_back(x);
-        std::string text = Format("%d%s", date.day, newest ? Ordinal(date.day) : "");
-        if (Time(record, TRecordSet::SessionInfo) > 1) { // one of several sessions of its day
+        const bool isOneOfSeveral = Time(record, TRecordSet::SessionInfo) > 1; // sessions of its day
+        const ETime opens = Shown(record, TRecordSet::OpenTime);
+        const int named = Date(isOneOfSeveral ? opens : day).day; // beside a time that of the same clock
+        std::string text = Format("%d%s", named, newest ? Ordinal(named) : "");
+        if (isOneOfSeveral) {
             int hours, minutes, seconds;
-            Shown(record, TRecordSet::OpenTime).GetHMS(hours, minutes, seconds);
+            opens.GetHMS(hours, minutes, seconds);
             text += Format("/%02d:%02d", hours, minutes);
         }
         if (AddUpper(x, text, FromX)) newest = false;

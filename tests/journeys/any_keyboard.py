@@ -95,3 +95,8 @@ with desk:
     desk.sees("*Sydney", kind="ComboBox")
     desk.click("OK", inside="Preferences")
     desk.sees("00:3?:?? (GMT+10:00)")
+
+    desk.click("*XYZ,5 --*")
+    desk.type("XYZ,15\n")
+    desk.click("All Sessions")
+    desk.sees("15/06:00", kind="text")  # there the evening of the 14th is the next morning
