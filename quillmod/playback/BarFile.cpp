@@ -4,6 +4,7 @@
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
@@ -134,7 +135,7 @@ BarFile ReadBarFile(const std::string& path, const std::string& symbol, IBar::EI
     int number = 0;
     for (std::string line; read.faults.size() < kMostFaults && file.ReadLine(line);) {
         ++number;
-        const std::vector<std::string> row = Split(Trim(line), ',', false);
+        const std::vector<std::string> row = Split(Trim(DecodeText(line)), ',', false);
         if (row.empty() || row[0].starts_with('#')) continue;
         BarHistoryPlaybackBar bar(interval);
         std::string fault = ReadRow(row, symbol, latest, bar);

@@ -81,6 +81,7 @@ TEST_F(Playback, ReadsBarFiles) {
         {"Symbol,Date\n", false, 0},
         {"1,1/2,9:30,1,2,3,4\n", false, 0},
         {"1,1/2/05,930,1,2,3,4\n", false, 0},
+        {"\xEF\xBB\xBF" + row + next, true, 2}, // saved by a spreadsheet
     };
     for (const auto& c : kCases) {
         const ProgramFile file(c.text);
@@ -95,6 +96,8 @@ TEST_F(Playback, ReadsBarFiles) {
         EXPECT_EQ(set->GetBar(0)->GetEndTime(), 1104658500);
         EXPECT_TRUE(plugin.UnsubscribeBars(set, nullptr));
     }
+    const ProgramFile oil("\u00D6L,1/2/05,9:30,1,4,1,4\n");
+    EXPECT_TRUE(bars.addSymbol("\xD6L", IBar::EINTERVAL(5), oil.Path().c_str()));
     ClearTestClock();
     EXPECT_FALSE(bars.addSymbol("XYZ", IBar::kDaily, "nowhere.txt"));
     EXPECT_FALSE(bars.addSymbol("XYZ", IBar::kDaily, nullptr));
