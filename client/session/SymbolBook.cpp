@@ -7,6 +7,7 @@
 #include "client/session/KwoMain.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Text.h"
 
 namespace {
@@ -57,7 +58,7 @@ SymbolHandle SymbolBook::GetEASymbol(const char* text, uint8_t* delayed, Operato
         StartLookup(symbol, wantsDelayed, nullptr);
         return handle;
     }
-    if (m_badSymbols.contains(symbol)) {
+    if (m_badSymbols.contains(symbol) || HasForeignLetter(symbol)) { // the data manager would ask for a blank in its place
         if (OperatorMgr* operators = m_session.FindOperatorMgr()) operators->NoteRefusal(symbol + " not found.");
         if (notify) TellNotFound(symbol, wantsDelayed, notify->GetId());
         return 0;
