@@ -339,6 +339,13 @@ void ExpressionBar::OnSymbolChanged() {
     m_typedFor = Frame().GetTopView();
     m_intervalFromComma = false;
     const std::string text = CleanText(*SymbolBox());
+    if (const size_t comma = FindTopLevelComma(text); comma != text.npos && comma + 1 < text.size()) { // pasted, with its interval
+        SymbolBox()->SetWindowText(text.substr(0, comma));
+        SymbolBox()->SetEditSel(int(comma), int(comma));
+        m_intervalFromComma = true;
+        IntervalBox()->SetWindowText(Trim(text.substr(comma + 1)));
+        return OnIntervalChanged();
+    }
     if (!text.ends_with(',')) return;
     if (Prefs().CommaOutsideBrackets() && FindTopLevelComma(text) != text.size() - 1) return;
     m_intervalFromComma = true;

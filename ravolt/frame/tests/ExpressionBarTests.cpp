@@ -113,6 +113,11 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     EXPECT_EQ(frame.Text(kSymbol), "ms");
     EXPECT_TRUE(frame.IsChecked());
 
+    frame.Type(kSymbol, "IBM,15"); // pasted
+    EXPECT_TRUE(frame.bar.GetExpression(text, false, true));
+    EXPECT_EQ(text, "IBM,15:255");
+    EXPECT_EQ(frame.Text(kInterval), "15");
+
     frame.bar.ForwardKey('5'); // as there is a symbol
     EXPECT_EQ(frame.Text(kInterval), "5");
     frame.bar.ForwardKey('a');
