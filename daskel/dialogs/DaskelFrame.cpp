@@ -160,8 +160,9 @@ template <class Dialog, class... Arguments> void DaskelFrame::OpenBeside(std::un
 
 void DaskelFrame::OnCancelAll() {
     CMainWindow& shell = m_shell; // the frame may end while the question is open
-    if (MessageBox("Clients get no more updates until they ask again or the feed is reconnected. Cancel all subscriptions?", kTitle,
-                   MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2)
+    if (MessageBox("Cancel all subscriptions? Prices then stand still in all programs, also where one says that it is ready. "
+                   "\"Reconnect\" in this menu brings them back.",
+                   kTitle, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2)
         == IDYES)
         shell.CancelAll();
 }
