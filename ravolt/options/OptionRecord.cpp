@@ -77,6 +77,7 @@ void OptionRecord::ApplyChanges(FieldChangeSet& changed) {
 }
 
 bool OptionRecord::ParseOptionSymbol() {
+    if (m_contract.IsKnown() && QuoteRecord::HasExpired()) return false; // by now the name means the next one
     const std::string symbol = GetSymbolWithoutPrefix(GetOpenedExpr());
     const std::string title = IsOptionSymbol(symbol) ? "" : GetSet() ? GetTitle() : m_knownTitle;
     const OptionContract contract = title.empty() ? ::ParseOptionSymbol(symbol) : ParseOptionTitle(title);
@@ -120,7 +121,8 @@ OptionQuote OptionRecord::ReadQuote(const OptionMarket& market, int today) const
 
 void OptionRecord::UpdateAnalytics(const OptionMarket& market, int today) {
     m_analyticsDue = false;
-    if (const int lastDay = DayOf(*this, Snap::ExpirationDate)) m_expiration = lastDay; // a holiday may move it
+    if (const int lastDay = DayOf(*this, Snap::ExpirationDate); lastDay && !QuoteRecord::HasExpired())
+        m_expiration = lastDay; // a holiday may move it
     const OptionResults results = m_contract.IsKnown() ? ComputeOptionAnalytics(market, ReadQuote(market, today)) : OptionResults();
     for (const auto& [field, member] : kResults)
         if (ValuesDiffer4(results.*member, m_results.*member)) MarkChanged(field);

@@ -361,6 +361,7 @@ void EOptionView::RefreshFields(const LiveRow& row, const FieldChangeSet& fields
 
 void EOptionView::OnSecond() {
     UpdateTitle();
+    if (m_chain.Records().FollowDay()) RefreshLines();
     m_pane->ExpireFlashes();
     m_chain.Records().Live().ExpireFlashes(GetTickCount(),
                                            [this](LiveRow& row, const FieldChangeSet& ended) { RefreshFields(row, ended); });

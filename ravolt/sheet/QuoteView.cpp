@@ -256,8 +256,7 @@ void EQuoteView::RefreshSums() {
 
 void EQuoteView::OnSecond() {
     RunHotList();
-    const ETime day = pArkwellClient ? pArkwellClient->GetServerETime().GetDate() : m_marketDay;
-    if (std::exchange(m_marketDay, day) != day && m_rows.FollowDay()) RefreshLines();
+    if (m_rows.FollowDay()) RefreshLines();
     OpenWaitingRows();
     m_rows.Live().ExpireFlashes(GetTickCount(), [this](LiveRow& row, const FieldChangeSet& ended) { RefreshFields(row, ended); });
     if (m_shownReady != Frame().IsReady()) RefreshLines();

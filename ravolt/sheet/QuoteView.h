@@ -181,7 +181,6 @@ private:
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;
     int m_sortTicks = 0, m_sortHolds = 0;
-    ETime m_marketDay;
     bool m_tellsLeftOut = false;                      // in the status bar, until the next key or click
     bool m_shownReady = false, m_showsCursor = false; // as the cells were last asked for
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Quote};

@@ -1,5 +1,6 @@
 #include "ravolt/sheet/SheetRows.h"
 
+#include "client/include/ArkwellClient.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldText.h"
@@ -178,6 +179,8 @@ void SheetRows::Release() {
 }
 
 bool SheetRows::FollowDay() {
+    const ETime day = pArkwellClient ? pArkwellClient->GetServerETime().GetDate() : m_marketDay;
+    if (std::exchange(m_marketDay, day) == day) return false;
     bool changed = false;
     for (const Row& row : m_rows)
         if (row && row->FollowDay()) changed = true;

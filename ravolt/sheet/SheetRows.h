@@ -46,7 +46,7 @@ public:
     void Resume() { m_released = false, m_waiting = true; }
     bool IsReleased() const { return m_released; }
     bool HasWaitingRows() const { return m_waiting && !m_released; }
-    bool FollowDay(); // contracts whose last day is over give up their quotes; true when a row shows something else now
+    bool FollowDay(); // each second: contracts whose last day is over give up their quotes; true when a row shows something else now
     void OpenWaitingRows(int firstLine, std::chrono::milliseconds budget); // from that line on, and round
 
 private:
@@ -60,4 +60,5 @@ private:
     std::vector<Row> m_rows;
     bool m_hasTotal = false, m_hasGroups = false;
     bool m_released = false, m_waiting = false;
+    ETime m_marketDay; // for which the contracts have been looked through
 };
