@@ -12,7 +12,7 @@ def newest_close(window):
     return min(below, key=lambda text: text.top).text if below else None
 
 
-with Desk("2012-06-03 23:40", speed=30) as desk:  # the Sunday before
+with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sunday is over
     desk.until(desk.has_quotes, "quotes")
     desk.click("*XYZ,5 --*")
     desk.type("SPL FI,5\n")
