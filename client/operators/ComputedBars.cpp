@@ -29,18 +29,22 @@ ComputedBars::Bar ComputedBars::Input::Read(int32_t record) const {
     return bar;
 }
 
+bool ComputedBars::OpenInput(Input& input) {
+    input.set.reset(m_session.CreateTRecordSetFromExpr(input.request, TRecordSet::WholeSeries));
+    if (!input.set || !input.set->Init(0, 0)) return false;
+    for (size_t i = 0; i < input.fields.size(); ++i) input.fields[i] = input.set->GetFieldIx(kNames[i]);
+    if (input.fields[Close] < 0) input.fields[Close] = 0; // a study stands for its first field
+    uint32_t unused;
+    input.hasTimes = input.set->GetETime(0, TRecordSet::OpenTime, &unused);
+    m_assistant.Attach(input.set.get());
+    return true;
+}
+
 bool ComputedBars::Create() {
     for (const char* name : kNames)
         if (!m_fields.AddField(name, kFieldDoubles, 0x80000000)) return false;
-    for (Input& input : m_inputs) {
-        input.set.reset(m_session.CreateTRecordSetFromExpr(input.request, TRecordSet::WholeSeries));
-        if (!input.set || !input.set->Init(0, 0)) return false;
-        for (size_t i = 0; i < input.fields.size(); ++i) input.fields[i] = input.set->GetFieldIx(kNames[i]);
-        if (input.fields[Close] < 0) input.fields[Close] = 0; // a study stands for its first field
-        uint32_t unused;
-        input.hasTimes = input.set->GetETime(0, TRecordSet::OpenTime, &unused);
-        m_assistant.Attach(input.set.get());
-    }
+    for (Input& input : m_inputs)
+        if (!OpenInput(input)) return false;
     while (m_scale + 1 < m_inputs.size() && !m_inputs[m_scale].hasTimes) ++m_scale;
     return true;
 }

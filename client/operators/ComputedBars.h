@@ -48,6 +48,7 @@ protected:
     struct Range {
         int32_t first, last;
     };
+    bool OpenInput(Input& input); // by its request
     virtual void AskInputs(int32_t first, int32_t last);
     virtual Range ToOwnRecords(const TRecordSet* /*input*/, Range changed) const { return changed; }
     virtual void DecidePriceType() = 0;

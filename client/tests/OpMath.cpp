@@ -112,6 +112,31 @@ TEST_F(Arithmetic, BarsOfTheSameTimeMeetWhateverTheTradingHours) {
     }
 }
 
+// A European stock's last hour ends after half of it, a currency's goes on.
+TEST_F(Arithmetic, TheLastHourIsMadeOfWhatBothHaveOfIt) {
+    session.AddSymbol("XETRA:DBK").sessions = "18010101{62[3:00,11:30,1]}\n";
+    session.AddSymbol("FX:EUR").sessions = "18010101{62[-17:00,17:00,1]}\n";
+    for (const char* request : {"DBK * EUR,60", "EUR * DBK,60"}) {
+        const size_t before = manager.bars.size();
+        ASSERT_TRUE(Create(request));
+        for (size_t i = before; i < manager.bars.size(); ++i) { // the second request finds them
+            const bool isStock = std::string_view(manager.bars[i].set->GetSymbol()) == "DBK", isFiner = i == 2;
+            std::vector<ScriptedBar> bars; // of the stock until 11:30
+            for (int32_t time = Utc(2016, 2, 2, 9); time < Utc(2016, 2, 2, isStock ? 12 : 13); time += isFiner ? 1800 : 3600) {
+                const double price = isStock ? 10 : isFiner ? 3 : 2;
+                bars.emplace_back(time, price, price, price, price, 1);
+            }
+            Fill(i, bars);
+        }
+        const auto closeAt = [&](int hour) {
+            return Read(set->GetIndex(UtcToMarket(Utc(2016, 2, 2, hour)).GetValue(), nullptr), {"Close"});
+        };
+        EXPECT_THAT(closeAt(10), ElementsAre(20)) << request;
+        EXPECT_THAT(closeAt(11), ElementsAre(30)) << request;
+        if (request[0] == 'E') { EXPECT_THAT(closeAt(12), IsEmpty()) << request; } // the stock has no bar then
+    }
+}
+
 TEST_F(Arithmetic, ThePriceTypeMayComeAfterTheBars) {
     ASSERT_TRUE(Create("XYZ - 1,D"));
     manager.bars[0].set->BackFill({{Utc(2016, 2, 2), 10, 20, 10, 18, 100}}); // older ones are asked for

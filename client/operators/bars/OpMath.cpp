@@ -12,6 +12,16 @@ struct Sign {
     OperatorType type;
     char sign;
 };
+
+struct Span {
+    uint32_t open = 0, close = 0;
+    bool operator==(const Span&) const = default;
+};
+Span SpanOf(const TRecordSet& set, int32_t record) {
+    Span span;
+    return set.GetETime(record, TRecordSet::OpenTime, &span.open) && set.GetETime(record, TRecordSet::CloseTime, &span.close) ? span
+                                                                                                                              : Span();
+}
 } // namespace
 static constexpr Sign kSigns[] = {{OP_MUL, '*'}, {OP_DIV, '/'}, {OP_ADD, '+'}, {OP_SUB, '-'}, {OP_LT, '<'}, {OP_GT, '>'}, {OP_VBAR, '|'}};
 
@@ -32,14 +42,40 @@ bool OpMath::Parse(const OpRequest& request) {
     return true;
 }
 
+// Frankfurt's last hour ends at 17:30, a currency's goes on. For what both have of it the currency is also asked for in half hours.
+bool OpMath::Create() {
+    if (!ComputedBars::Create()) return false;
+    if (m_type == OP_VBAR) return true; // which has a bar of either
+    for (const size_t cut : {0, 1}) {
+        const uint32_t length = LengthOfCutBar(cut);
+        OpRequest request = m_inputs[1 - cut].request;
+        if (!length || request.GetType() != OP_BAR) continue; // a study of shorter bars is another study
+        EInterval interval = request.GetInterval();
+        interval.eTime = length;
+        request.SetInterval(interval);
+        m_finer[1 - cut] = m_inputs.size();
+        if (!OpenInput(m_inputs.emplace_back(Input{.request = request}))) return false;
+    }
+    return true;
+}
+
+// Of the bar with which a session ends within a bar of the other input; 0 when none does.
+uint32_t OpMath::LengthOfCutBar(size_t from) const {
+    const Input &source = m_inputs[from], &target = m_inputs[1 - from];
+    const uint32_t interval = source.set->GetIntervalDWord();
+    if (!source.hasTimes || !target.hasTimes || interval >= ETime::kDaily || interval != target.set->GetIntervalDWord()) return 0;
+    for (int32_t record = 0; record > -int32_t(ETime::kDay / interval); --record) {
+        const Span cut = SpanOf(*source.set, record), whole = SpanOf(*target.set, target.set->GetIndex(cut.open, nullptr));
+        if (cut.open == whole.open && cut.close < whole.close) return cut.close - cut.open;
+    }
+    return 0;
+}
+
 // Markets that open at different minutes have no hour in common, and the last bar of a session may be shorter than the other's.
 static bool HaveOneSpan(const TRecordSet& a, int32_t recordA, const TRecordSet& b, int32_t recordB) {
     if (a.GetIntervalDWord() != b.GetIntervalDWord()) return true; // whoever mixes intervals wants the bar that holds the time
-    const auto agree = [&](TRecordSet::TimeKind which) {
-        uint32_t timeA = 0, timeB = 0;
-        return a.GetETime(recordA, which, &timeA) && b.GetETime(recordB, which, &timeB) && timeA == timeB;
-    };
-    return agree(TRecordSet::OpenTime) && agree(TRecordSet::CloseTime);
+    const Span span = SpanOf(a, recordA);
+    return span.open && span == SpanOf(b, recordB);
 }
 
 // Records of the same time belong together. Where the trading hours of the two series differ, so do the numbers of their records.
@@ -65,10 +101,17 @@ void OpMath::AskInputs(int32_t first, int32_t last) {
     const int32_t otherFirst = Translate(m_scale, first), otherLast = Translate(m_scale, last);
     if (TRecordSet* set = Scale()) set->OnSize(first, last);
     if (TRecordSet* other = m_inputs[1 - m_scale].set.get()) other->OnSize(otherFirst, otherLast);
+    for (const size_t finer : m_finer)
+        if (TRecordSet* set = finer ? m_inputs[finer].set.get() : nullptr)
+            set->OnSize(set->GetIndex(SpanOf(*Scale(), first).open, nullptr), set->GetIndex(SpanOf(*Scale(), last).open, nullptr));
 }
 
 ComputedBars::Range OpMath::ToOwnRecords(const TRecordSet* input, Range changed) const {
     if (input == Scale() || !m_inputs[1 - m_scale].hasTimes) return changed;
+    if (input != m_inputs[1 - m_scale].set.get()) { // the finer one
+        const auto own = [&](int32_t record) { return Scale()->GetIndex(SpanOf(*input, record).open, nullptr); };
+        return {own(changed.first), own(changed.last)};
+    }
     return {Translate(1 - m_scale, changed.first), Translate(1 - m_scale, changed.last + 1)}; // bars may overlap
 }
 
@@ -99,7 +142,8 @@ static double Apply(uint16_t type, double a, double b) { // no number without bo
 ComputedBars::Bar OpMath::Compute(int32_t record) const {
     bool outside = false;
     const int32_t other = Translate(m_scale, record, &outside);
-    const Bar ours = m_inputs[m_scale].Read(record), theirs = outside ? Bar() : m_inputs[1 - m_scale].Read(other);
+    Bar ours = m_inputs[m_scale].Read(record), theirs = outside ? Bar() : m_inputs[1 - m_scale].Read(other);
+    if (outside) ReadCommonPart(record, other, ours, theirs);
     const Bar &a = m_scale == 0 ? ours : theirs, &b = m_scale == 0 ? theirs : ours;
     if (m_type == OP_VBAR) return Merge(a, b);
 
@@ -114,6 +158,18 @@ ComputedBars::Bar OpMath::Compute(int32_t record) const {
     if (bar[Low] > bar[High]) std::swap(bar[Low], bar[High]);
     bar.Average();
     return bar;
+}
+
+// Of two bars that begin together and don't end so.
+void OpMath::ReadCommonPart(int32_t record, int32_t other, Bar& ours, Bar& theirs) const {
+    const Span own = SpanOf(*Scale(), record), others = SpanOf(*m_inputs[1 - m_scale].set, other);
+    const size_t longer = own.close > others.close ? m_scale : 1 - m_scale;
+    if (own.open != others.open || !m_finer[longer]) return;
+    const Input& finer = m_inputs[m_finer[longer]];
+    const int32_t part = finer.set->GetIndex(own.open, nullptr);
+    if (SpanOf(*finer.set, part) != Span{own.open, std::min(own.close, others.close)}) return;
+    theirs = m_inputs[1 - m_scale].Read(other);
+    (longer == m_scale ? ours : theirs) = finer.Read(part);
 }
 
 ComputedBars::Bar OpMath::Merge(const Bar& a, const Bar& b) const {
