@@ -138,8 +138,21 @@ struct FileDialogWindow : QFileDialog {
         if (const int dot = name.lastIndexOf(u'.'); dot > name.lastIndexOf(u'/') + 1) name.truncate(dot);
         if (!name.isEmpty() && NameField() && !m_dialog.m_open) NameField()->setText(name + u'.' + extension);
     }
+    // The toolkit adds the extension to names without a dot only, and also to those of files that have none.
+    void FitExtension() {
+        constexpr int kLongest = 5;
+        QLineEdit* const field = NameField();
+        if (!field || defaultSuffix().isEmpty()) return;
+        const QString name = field->text().trimmed(), ending = name.section(u'.', -1);
+        const bool hasOwn = ending.size() <= kLongest && !ending.isEmpty() && ending.front().isLetter() && !ending.contains(u' ');
+        if (m_dialog.m_open && QFileInfo(directory().filePath(name)).isFile())
+            setDefaultSuffix({});
+        else if (!m_dialog.m_open && name.contains(u'.') && !hasOwn) // "Monday 28.12." has dots of its own
+            field->setText(name + (ending.isEmpty() ? QString() : QStringLiteral(".")) + defaultSuffix());
+    }
     void TakeOver() { m_dialog.m_path = FromQt(selectedFiles().value(0)); }
     void accept() override {
+        FitExtension();
         TakeOver();
         if (const std::string folder = m_dialog.GetFolderPath(); !m_dialog.m_open && !folder.empty() && !IsFolder(folder)) {
             AfxMessageBox("This folder does not exist:\n" + folder, MB_ICONEXCLAMATION);

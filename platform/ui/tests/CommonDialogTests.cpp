@@ -70,6 +70,27 @@ TEST(FileDialog, ANameInAnyLettersCanBeChosen) {
     EXPECT_EQ(choose(FALSE, second), second.toStdString()); // as long as the first
 }
 
+TEST(FileDialog, ADotInANameBeginsNoExtensionUnlessItLooksLikeOne) {
+    const std::string folder = SuiteFolder() + "dots/";
+    ASSERT_TRUE(CreateFolders(folder) && WriteWholeFile(folder + "plain", "x"));
+    const std::tuple<BOOL, const char*, const char*> cases[] = {{FALSE, "Trading 28.12.2026", "Trading 28.12.2026.rvw"},
+                                                                {FALSE, "Look 1.2 of mine", "Look 1.2 of mine.rvw"},
+                                                                {FALSE, "Monday 28.12.", "Monday 28.12.rvw"},
+                                                                {FALSE, "other.csv", "other.csv"},
+                                                                {TRUE, "plain", "plain"},
+                                                                {TRUE, "missing", "missing.rvw"}};
+    for (const auto& [open, typed, taken] : cases) {
+        CFileDialog dialog(open, "rvw", "", 0, "Workspaces|*.rvw||");
+        dialog.m_folder = folder;
+        WhenFileDialogOpens([&](QFileDialog& window) {
+            dialog.SetFileNameText(typed);
+            static_cast<QDialog&>(window).accept();
+        });
+        EXPECT_EQ(dialog.DoModal(), IDOK) << typed;
+        EXPECT_EQ(dialog.GetFileName(), taken);
+    }
+}
+
 TEST(FileDialog, NothingIsSavedInAMissingFolder) {
     CFileDialog dialog(FALSE, "csv", "", 0, "Tables|*.csv||");
     dialog.m_folder = SuiteFolder();
