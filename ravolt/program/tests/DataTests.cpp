@@ -189,6 +189,13 @@ TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
                                                              EndsWith("part.csv"), EndsWith("word.csv"), EndsWith("umlaut.csv")));
 }
 
+// The account's password comes by the program's standard input.
+TEST_F(DataTests, TakeAListFromAPipe) {
+    EXPECT_THAT(Shell(Format("printf 'mine\\n' | env -i RAVOLT_HOME=%s PATH=/usr/bin:/bin timeout 60 %s /out /dev/stdin; echo code $?",
+                             Quoted(TestHome::Folder()), Quoted(InstallFolder() + "run-suite"))),
+                AllOf(HasSubstr("line 1: \"mine\" must read"), EndsWith("code 1\n")));
+}
+
 TEST_F(DataTests, AnAccountThatIsRefusedEndsTheRun) {
     ASSERT_TRUE(WritePrivateProfileString("users", "trader", "another", "market.ini"));
     OpenMarket();
