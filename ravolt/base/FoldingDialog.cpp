@@ -8,12 +8,15 @@ CFoldingDialog::CFoldingDialog(UINT number, const std::string& title, std::span<
 }
 
 BOOL CFoldingDialog::OnInitDialog() {
+    m_typedAhead.Begin();
     CDialog::OnInitDialog();
     ShowOptions(false);
     SetDefID(FirstButton());
     GotoDlgCtrl(GetDlgItem(FirstButton()));
     return FALSE;
 }
+
+BOOL CFoldingDialog::PreTranslateMessage(MSG& message) { return m_typedAhead.Takes(message) || CDialog::PreTranslateMessage(message); }
 
 void CFoldingDialog::ShowOptions(bool show) {
     m_folded = !show;

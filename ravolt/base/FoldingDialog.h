@@ -1,6 +1,7 @@
 // A dialog whose group "kFolded" is hidden until the user asks for it with the button "kOptions".
 #pragma once
 #include "platform/ui/include/Dialog.h"
+#include "ravolt/base/TypedAhead.h"
 
 class CFoldingDialog : public CDialog {
 public:
@@ -9,10 +10,12 @@ public:
 
 protected:
     BOOL OnInitDialog() override;
+    BOOL PreTranslateMessage(MSG& message) override; // letters press its buttons, and may have been meant for the next symbol
     virtual UINT FirstButton() const = 0; // the default, which has the focus
 
 private:
     void ShowOptions(bool show);
     void ToggleOptions();
     bool m_folded = true;
+    TypedAhead m_typedAhead;
 };
