@@ -16,6 +16,7 @@ struct Position {
     bool useBidAsk = false; // valued at the best bid when long, at the best ask when short
     std::string contract;   // behind a name such as "ES 1!", which means the next one later
     ETime countedOn;        // the last day whose prices it met: a later split changes shares, basis and stop
+    bool isOfOther = false; // the name means another contract since; until it is entered anew, it has no profit or loss
 
     bool IsHeld() const;
 };

@@ -140,14 +140,24 @@ void QuoteRecord::FollowRoll() {
     const std::string now = ContractBehindName();
     if (now.empty() || now == m_position.contract) return;
     const std::string before = std::exchange(m_position.contract, now);
+    m_position.isOfOther = true;
     Frame().MarkWorkspaceDirty();
     Frame().TellLater(Format("%s means %s now. Your position was in %s.\nPlease enter it anew.", GetExpr(), now, before));
 }
 
+// An option's name means another contract from the split's midnight on, long before its first trade.
+std::optional<ETime> QuoteRecord::DayOfShares() const {
+    const auto shown = ShownDay(*GetSet());
+    if (!shown || !pArkwellClient) return shown;
+    const ETime today = pArkwellClient->GetServerETime().GetDate(), counted = m_position.countedOn;
+    return *shown < today && counted < today && SplitSince::IsOption(GetExpr(true)) ? today : shown;
+}
+
 // As the broker's books do: else half of the value would seem lost on the morning after.
 void QuoteRecord::FollowSplitsAndRolls() {
-    const auto day = ShownDay(*GetSet());
-    if (!day || !m_position.IsHeld() || m_untypedPrices) return;
+    if (!m_position.IsHeld() || m_untypedPrices) return;
+    const auto day = DayOfShares();
+    if (!day) return;
     ETime& counted = m_position.countedOn;
     if (counted == ETime()) { // entered just now
         counted = *day;
@@ -163,7 +173,10 @@ void QuoteRecord::FollowSplitsAndRolls() {
     const SplitSince split(GetExpr(true), before, *day);
     if (split.shares == 1) return;
     Frame().MarkWorkspaceDirty();
-    if (!split.otherOption.empty()) return Frame().TellLater(split.otherOption + "\nPlease enter your position anew.");
+    if (!split.otherOption.empty()) {
+        m_position.isOfOther = true;
+        return Frame().TellLater(split.otherOption + "\nPlease enter your position anew.");
+    }
     const std::string old = PositionText();
     m_hasSplit = true;
     m_position.shares *= split.shares;
@@ -176,7 +189,8 @@ bool QuoteRecord::RecomputePosition() {
     TakeUntypedPrices();
     if (GetSet()) FollowSplitsAndRolls();
     const SnapshotSet* set = GetSet();
-    if (!set || !m_position.IsHeld() || !m_position.basis || HasExpired()) return std::exchange(m_figures, {}).has_value();
+    if (!set || !m_position.IsHeld() || !m_position.basis || m_position.isOfOther || HasExpired())
+        return std::exchange(m_figures, {}).has_value();
     auto previousClose = Price(*set, Snap::PreviousClose);
     auto price = m_position.useBidAsk ? Price(*set, m_position.shares < 0 ? Snap::BestAsk : Snap::BestBid) : std::nullopt;
     if (!price) price = Price(*set, Snap::Last);
@@ -392,6 +406,7 @@ void QuoteRecord::Save(StreamData& stream) const {
         stream.PutDWord(m_position.countedOn.GetValue());
         stream.PutString(m_position.contract);
         stream.PutString(m_knownTitle);
+        stream.PutByte(m_position.isOfOther);
     }
     stream.CloseBlock();
     stream.CloseBlock();
@@ -429,6 +444,7 @@ void QuoteRecord::Load(StreamData& stream) {
             position.countedOn = stream.GetDWord();
             position.contract = stream.GetString();
             m_knownTitle = stream.GetString();
+            position.isOfOther = stream.GetByte() != 0;
         }
         stream.CloseBlock();
     }

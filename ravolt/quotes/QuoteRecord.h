@@ -69,6 +69,7 @@ protected:
 
 private:
     void TakeUntypedPrices();
+    std::optional<ETime> DayOfShares() const;
     void FollowSplitsAndRolls();
     void FollowRoll();
     std::string ContractBehindName() const;

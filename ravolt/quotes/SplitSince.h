@@ -6,6 +6,7 @@
 
 struct SplitSince {
     SplitSince(const std::string& symbol, ETime before, ETime day);
+    static bool IsOption(const std::string& symbol);
 
     double shares = 1;       // for one of that day's; 1 without a split
     std::string otherOption; // The sentence that says so. The strikes are others after a split, and with them the options' names.

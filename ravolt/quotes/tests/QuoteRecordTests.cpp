@@ -175,9 +175,15 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
                                  "Now: 200 shares at 75.00, stop 67.50"}));
 
     const char* option = "O:SPL 12F145";
-    Add(option, {{Q::FIELD_LAST, 31}, {Q::FIELD_CATEGORY, 'G'}, {Q::FIELD_TRADING_DAY, 19691230}}, {.shares = 1, .basis = 31});
+    const ETime friday = pArkwellClient->GetServerETime().GetDate() - ETime::kDay;
+    QuoteRecord& call = Add(option, {{Q::FIELD_LAST, 31}, {Q::FIELD_CATEGORY, 'G'}, {Q::FIELD_TRADING_DAY, 19691230}},
+                            {.shares = 1, .basis = 31, .countedOn = friday});
+    EXPECT_EQ(frame.told.back(), "SPL has been split, and O:SPL 12F145 names another option now.\nPlease enter your position anew.")
+        << "before it is traded";
     Send(option, {{Q::FIELD_LAST, 1}, {Q::FIELD_TRADING_DAY, 19691231}});
-    EXPECT_EQ(frame.told.back(), "SPL has been split, and O:SPL 12F145 names another option now.\nPlease enter your position anew.");
+    EXPECT_EQ(Shown(call, {Field::Basis, Field::Profit}), Texts({"31.00", ""}));
+    call.SetPosition({.shares = 1, .basis = 2});
+    EXPECT_EQ(Shown(call, {Field::Profit}), Texts({"-1.00"}));
 
     QuoteRecord& future = Add("ES 1!", {{Q::FIELD_LAST, 80}});
     const auto contract = [&](const char* name, double last) {
