@@ -354,8 +354,8 @@ std::optional<Listing> Listings::Find(std::string_view symbol, int64_t now) cons
     if (symbol.empty() || symbol.starts_with("ZZ") || IsRank(symbol)) return {};
 
     if (symbol.ends_with("-FX") || symbol.ends_with("-PM")) {
-        const std::string_view pair = symbol.substr(0, symbol.find_first_of(" -@"));
-        if (!IsPlain(pair)) return {};
+        const std::string_view pair = symbol.substr(0, symbol.find_first_of(" -@")), name = symbol.substr(0, symbol.rfind('-'));
+        if (!IsPlain(pair) || name.find_first_of("-*/+(),") != name.npos) return {}; // a formula is no currency
         Listing found = Root(symbol);
         found.kind = Kind::Forex;
         found.exchange = found.price.exchange = &ForexExchange();

@@ -91,9 +91,10 @@ Page MakerPage(const WebRequest& request, Market& market) {
 
 Page SymbolsPage(const WebRequest&, Market& market) {
     Page page("Symbols");
-    page.Paragraph(
-        "Besides these, any name of letters is a stock, but for those that begin with ZZ. Indices begin with $, futures look like "
-        "ES U6, options like IBM JAN100C, currencies like EUR A0-FX.");
+    const auto future = market.listings.Find("ES 1!", Now()); // one that trades now
+    page.Paragraph(Format("Besides these, any name of letters is a stock, but for those that begin with ZZ. Indices begin with $, futures "
+                          "look like %s, options like IBM JAN100C, currencies like EUR A0-FX.",
+                          future ? future->symbol : ""));
     std::vector<Row> rows;
     for (const char* symbol : Listings::Known())
         if (const auto listing = market.listings.Find(symbol, Now()))

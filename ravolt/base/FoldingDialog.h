@@ -11,7 +11,7 @@ public:
 protected:
     BOOL OnInitDialog() override;
     BOOL PreTranslateMessage(MSG& message) override; // letters press its buttons, and may have been meant for the next symbol
-    virtual UINT FirstButton() const = 0; // the default, which has the focus
+    virtual UINT FirstButton() const = 0;            // the default, which has the focus
 
 private:
     void ShowOptions(bool show);
