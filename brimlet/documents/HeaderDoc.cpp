@@ -56,7 +56,8 @@ std::string CHeaderDoc::MakeTitle() const {
         title += ", " + service.DisplayName(QueryField::Category, values.category);
         if (!values.keyword.empty()) title += ", " + values.keyword;
     }
-    return title + Format(" - %d", Link().Count());
+    title += Format(" - %d", Link().Count());
+    return Link().Omitted() ? title + Format(" of %d", Link().Count() + Link().Omitted()) : title;
 }
 
 void CHeaderDoc::OnPropertyChanged(QueryProperty property, const CVariant& before, const CVariant& now) {

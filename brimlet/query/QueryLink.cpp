@@ -37,6 +37,7 @@ CVariant QueryLink::Property(QueryProperty property) const {
 std::string QueryLink::Text() const { return Property(QueryProperty::Text).ToText().value_or(""); }
 int32_t QueryLink::Number() const { return Property(QueryProperty::Number).ToInt().value_or(0); }
 int32_t QueryLink::Count() const { return Property(QueryProperty::Count).ToInt().value_or(0); }
+int32_t QueryLink::Omitted() const { return Property(QueryProperty::Omitted).ToInt().value_or(0); }
 bool QueryLink::IsDownloading() const { return Property(QueryProperty::Downloading).ToBool().value_or(false); }
 QueryState QueryLink::State() const { return m_query ? m_query->GetState() : QueryState::Disconnected; }
 bool QueryLink::Execute(const std::string& command) { return m_query && m_query->Execute(To16(command)); }

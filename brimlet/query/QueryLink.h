@@ -22,6 +22,7 @@ public:
     std::string Text() const;
     int32_t Number() const;
     int32_t Count() const;
+    int32_t Omitted() const; // older headlines beyond the query's maximum
     bool IsDownloading() const;
     QueryState State() const;
     [[nodiscard]] bool Execute(const std::string& command);

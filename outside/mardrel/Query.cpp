@@ -24,6 +24,7 @@ bool Query::GetProperty(QueryProperty property, CVariant& out) const {
     case QueryProperty::Count: out = m_held.Count(); break;
     case QueryProperty::Text: out = m_text; break;
     case QueryProperty::Downloading: out = m_downloading; break;
+    case QueryProperty::Omitted: out = m_omitted; break;
     default: return false;
     }
     return true;
@@ -98,7 +99,9 @@ void Query::OnHistory(std::span<const Slot> newestFirst, History extent) {
             std::erase_if(wanted, [&, oldest = wanted.empty() ? 0 : store.At(wanted.front()).time - m_criteria.reach](Slot slot) {
                 return store.At(slot).time < oldest;
             });
-        if (m_criteria.most >= 0) wanted.resize(std::min(wanted.size(), size_t(m_criteria.most)));
+        const size_t kept = m_criteria.most < 0 ? wanted.size() : std::min(wanted.size(), size_t(m_criteria.most));
+        m_omitted = int32_t(wanted.size() - kept);
+        wanted.resize(kept);
     }
     const bool areNews = m_gap && m_gap->firstSlot > 0; // an outage must not cost their alerts
     m_gap.reset();
@@ -217,6 +220,7 @@ bool Query::Execute(std::u16string_view text) {
 void Query::Empty() {
     const int32_t before = m_held.Count();
     m_held.Clear();
+    m_omitted = 0;
     if (before) TellCount(before);
 }
 

@@ -9,7 +9,14 @@
 #include <string>
 
 enum class QueryState : int32_t { Disconnected = 0, Connecting = 1, Connected = 2, WaitRetry = 3 };
-enum class QueryProperty : int32_t { Number = 0, State = 1, Count = 2, Text = 4, Downloading = 5 };
+enum class QueryProperty : int32_t {
+    Number = 0,
+    State = 1,
+    Count = 2,
+    Text = 4,
+    Downloading = 5,
+    Omitted = 6
+}; // Omitted: history beyond the maximum
 enum class ServiceQuestion { Supported = 0, Default = 1, Values = 2 };
 
 constexpr uint32_t kLiveHeadlines = 0x10000001; // the flags of headlines that have just come in; history has none

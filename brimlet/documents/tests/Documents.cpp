@@ -71,6 +71,14 @@ TEST_F(Documents, TheListOfAllHeadlinesIsNeverShortened) {
     EXPECT_TRUE(Soon([&] { return list->GetTitle().ends_with(" - 2"); })) << list->GetTitle();
 }
 
+TEST_F(Documents, ATitleTellsThatAListWasCut) {
+    news.Send({{"first"}, {"second"}, {"third"}});
+    const CHeaderDoc* list = OpenList("!sym='XYZ' max='2'");
+    EXPECT_TRUE(list->GetTitle().ends_with(" - 2 of 3")) << list->GetTitle();
+    news.SendOne({"fourth"});
+    EXPECT_TRUE(Soon([&] { return list->GetTitle().ends_with(" - 3 of 4"); }));
+}
+
 TEST_F(Documents, AListAsksAgainAfterAnOutage) {
     CHeaderDoc* list = OpenList();
     news.SetOutage(true);

@@ -144,6 +144,7 @@ TEST_F(Queries, ReachAndMaximumLimitTheHistoryOnly) {
     EXPECT_EQ(Watched(Server(), "days_back='2147483647' max='-1'").Rows().size(), 3u);
 
     const Watched one(Server(), "max='1'");
+    EXPECT_EQ(one.Property(QueryProperty::Omitted), 2);
     const int32_t live = m_news.SendOne({"live"});
     ASSERT_TRUE(Soon([&] { return !one.Told("live").empty(); }));
     EXPECT_THAT(one.Rows(), ElementsAre(live, ids[2]));
