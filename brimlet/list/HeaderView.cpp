@@ -174,8 +174,12 @@ void CHeaderView::FollowFocus() {
     const int row = m_table.FocusedRow();
     const int32_t headline = m_table.GetItemState(row, LVIS_SELECTED) ? m_table.Rows().IdAt(row) : kNoHeadline;
     if (std::exchange(m_previewed, headline) == headline) return;
-    SetTimer(kPreviewTimer, kPreviewDelayMs, [this] {
-        KillTimer(kPreviewTimer);
-        Document().SetCurrentHeadline(m_previewed, this);
-    });
+    m_storyDue = true;
+    SetTimer(kPreviewTimer, kPreviewDelayMs, [this] { ShowFocusedStory(); });
+}
+
+void CHeaderView::ShowFocusedStory() {
+    if (!std::exchange(m_storyDue, false)) return;
+    KillTimer(kPreviewTimer);
+    Document().SetCurrentHeadline(m_previewed, this);
 }

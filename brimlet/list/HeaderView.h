@@ -44,6 +44,7 @@ private:
     void ShowState();
     void SelectRow(int row); // and scrolls to it; -1: none
     void FollowFocus();
+    void ShowFocusedStory();
     LRESULT OnOpenQuery(WPARAM itemName, LPARAM);
 
     void OnRowChanged(NMHDR&, LRESULT&) { FollowFocus(); }
@@ -71,5 +72,5 @@ private:
     std::optional<HeadlineField> m_menuField; // of the column whose header was last clicked with the right button
     std::string m_queryText;
     int32_t m_previewed = kNoHeadline;
-    bool m_alertEnabled = false, m_refreshDue = false;
+    bool m_alertEnabled = false, m_refreshDue = false, m_storyDue = false;
 };

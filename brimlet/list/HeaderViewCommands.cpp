@@ -105,7 +105,8 @@ bool CHeaderView::AcceptsRoutedCommand(UINT id) const { return std::ranges::coun
 // ---- Keys and mouse
 
 BOOL CHeaderView::PreTranslateMessage(MSG& message) {
-    if (m_filterPane.IsChild(FromWindowHandle(message.hwnd))) return FALSE; // Enter and Delete belong to its fields
+    if (m_filterPane.IsChild(FromWindowHandle(message.hwnd))) return FALSE;            // Enter and Delete belong to its fields
+    if (message.message == WM_KEYDOWN && IsKeyPressed(VK_CONTROL)) ShowFocusedStory(); // Ctrl+P right behind a click means this headline's
     return TranslateAccelerator(*this, LoadAccelerators(IDR_LIST_KEYS), message);
 }
 

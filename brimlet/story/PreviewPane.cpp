@@ -6,7 +6,7 @@
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Process.h"
 
-constexpr UINT kMarkReadTimer = 257, kOverdueTimer = 258, kOverdueMs = 500;
+constexpr UINT kMarkReadTimer = 257, kOverdueTimer = 258, kOverdueMs = 500, kAwaitingTimer = 259;
 
 constexpr std::pair<UINT, WebCommand> kStoryCommands[] = {
     {ID_PRINT_HEADLINE, WebCommand::PrintPreview},
@@ -21,7 +21,7 @@ CPreviewPane::CPreviewPane() {
             Exec(command);
             return TRUE;
         });
-        BindUpdate(id, id, [this](CCmdUI& ui) { ui.Enable(m_navState == NavState::Loaded); });
+        BindUpdate(id, id, [this](CCmdUI& ui) { ui.Enable(m_navState == NavState::Loaded || m_navState == NavState::Loading); });
     }
     for (const UINT id : {ID_FIND_NEXT, ID_FIND_PREVIOUS}) BindUpdate(id, id, [](CCmdUI& ui) { ui.Enable(FALSE); });
 }
@@ -161,6 +161,7 @@ void CPreviewPane::ShowStory(const std::string& address) {
     m_storyAddress = address;
     m_navState = address.empty() ? NavState::Blank : NavState::Loading;
     m_overdue = false;
+    m_awaiting.reset();
     KillTimer(kOverdueTimer);
     m_story.ShowWindow(address.empty() ? SW_HIDE : SW_SHOWNA);
     if (address.empty()) return m_story.SetHtml("");
@@ -196,15 +197,26 @@ void CPreviewPane::OnDocumentComplete(const std::string& address) {
     if (m_navState == NavState::Blank || address == CWebView::kBlank) return;
     m_navState = NavState::Loaded;
     OnStoryArrived();
+    if (m_awaiting) SetTimer(kAwaitingTimer, 0, [this] { ExecAwaiting(); }); // the engine doesn't go on before this notice has ended
 }
 
 void CPreviewPane::OnNavigateError(const std::string&) {
     if (m_navState == NavState::Blank) return;
     m_navState = NavState::Failed;
+    m_awaiting.reset();
     OnStoryArrived();
 }
 
+void CPreviewPane::ExecAwaiting() {
+    KillTimer(kAwaitingTimer);
+    if (m_awaiting) Exec(*std::exchange(m_awaiting, {}));
+}
+
 void CPreviewPane::Exec(WebCommand command) {
+    if (m_navState == NavState::Loading) {
+        m_awaiting = command;
+        return;
+    }
     std::string fileName = m_headline ? m_headline->Text(HeadlineField::Headline) : "";
     std::erase_if(fileName, [](char c) { return !IsDigit(c) && ToUpper(c) == ToLower(c) && c != ' '; });
     m_story.Exec(command, fileName);

@@ -40,7 +40,8 @@ private:
     void AwaitReading();
     void MarkRead();
     void LayOut();
-    void Exec(WebCommand command);
+    void Exec(WebCommand command); // once the story has come
+    void ExecAwaiting();
 
     CBannerPane m_banner;
     CWebView m_story{{.scripts = false}, this};
@@ -50,4 +51,5 @@ private:
     bool m_overdue = false;     // the view still holds the story before, and is hidden
     std::string m_storyAddress; // what the view was asked for; empty while it is blank
     NavState m_navState = NavState::Blank;
+    std::optional<WebCommand> m_awaiting; // the story, to be given to it
 };

@@ -26,8 +26,12 @@ protected:
         list.view.SelectHeadline(headline, true);
         return Soon([&] { return list.pane.ShownHeadline() == headline; });
     }
-    [[nodiscard]] static bool SoonLoaded() {
-        return Soon([] { return drive::Update(ID_PRINT_HEADLINE) == "enabled"; });
+    [[nodiscard]] static bool SoonLoaded(const ListWindow& list) {
+        return Soon([&] {
+            const auto* story = dynamic_cast<const CWebView*>(list.pane.GetDlgItem(CPreviewPane::kStoryId));
+            return story && story->GetReadyState() == WebState::Complete
+                   && story->GetLocationURL() == list.table.Rows().Text(list.table.FocusedRow(), Location);
+        });
     }
     static WebRecorder& Banner(const ListWindow& list) { return PageOf(list.pane, CPreviewPane::kBannerId); }
     static WebRecorder& StoryPage(const ListWindow& list) { return PageOf(list.pane, CPreviewPane::kStoryId); }
@@ -43,7 +47,7 @@ TEST_F(Story, FollowsTheArrowKeysAndIsMarkedReadInEveryList) {
     const ListWindow other(OpenList()), list(OpenList("!sym='XYZ'"));
     EXPECT_EQ(drive::Update(ID_PRINT_HEADLINE), "disabled");
     list.Mouse("click", 0);
-    ASSERT_TRUE(SoonLoaded());
+    ASSERT_TRUE(SoonLoaded(list));
     EXPECT_THAT(Banner(list).html, HasSubstr("second"));
 
     SetSettingInt(SettingId::MarkTimeout, 0);
@@ -86,7 +90,7 @@ TEST_F(Story, OnlyTheRequestedLoadStaysInThePane) {
     news.SendOne({"Oil: up 5%!"});
     const ListWindow list(OpenList());
     ASSERT_TRUE(ShowRow(list, 0));
-    ASSERT_TRUE(SoonLoaded());
+    ASSERT_TRUE(SoonLoaded(list));
     WebRecorder& page = StoryPage(list);
     const size_t loads = page.addresses.size();
     const auto opened = RecordShell();
@@ -109,6 +113,18 @@ TEST_F(Story, OnlyTheRequestedLoadStaysInThePane) {
     EXPECT_EQ(page.commands[2].first, WebCommand::Find);
 }
 
+TEST_F(Story, IsPrintedAsSoonAsItHasCome) {
+    news.Send({{"first"}, {"second"}});
+    const ListWindow list(OpenList());
+    for (const int row : {0, 1}) {
+        list.Mouse("click", row);
+        drive::Key("Ctrl+P");
+        ASSERT_TRUE(
+            Soon([&] { return list.pane.GetDlgItem(CPreviewPane::kStoryId) && StoryPage(list).commands.size() == size_t(row + 1); }));
+        EXPECT_EQ(StoryPage(list).addresses.back(), list.table.Rows().Text(row, Location));
+    }
+}
+
 TEST_F(Story, RunsNoScriptInTheRealEngine) {
     TestWebServer server;
     const auto opened = RecordShell();
@@ -118,7 +134,7 @@ TEST_F(Story, RunsNoScriptInTheRealEngine) {
     news.SendOne({"hostile"});
     unsetenv("RAVOLT_WEB");
     const ListWindow list(OpenList());
-    EXPECT_TRUE(ShowRow(list, 0) && SoonLoaded());
+    EXPECT_TRUE(ShowRow(list, 0) && SoonLoaded(list));
     setenv("RAVOLT_WEB", "record", 1);
     EXPECT_NE(server.Request("/picture"), "");
     EXPECT_EQ(server.Request("/script") + server.Request("/window") + opened(), "");
@@ -129,7 +145,7 @@ TEST_F(Story, ThatOfTheHeadlineBeforeGoesWhileTheServerIsSilent) {
     news.Send({{"first"}, {"second"}, {"third"}});
     unsetenv("RAVOLT_WEB");
     const ListWindow list(OpenList());
-    const bool loaded = ShowRow(list, 0) && SoonLoaded();
+    const bool loaded = ShowRow(list, 0) && SoonLoaded(list);
     setenv("RAVOLT_WEB", "record", 1);
     ASSERT_TRUE(loaded);
     const CWnd& story = *list.pane.GetDlgItem(CPreviewPane::kStoryId);
@@ -140,7 +156,7 @@ TEST_F(Story, ThatOfTheHeadlineBeforeGoesWhileTheServerIsSilent) {
 
     news.SetStoryPage("<title>late</title>late");
     SetSettingInt(SettingId::MarkTimeout, 0);
-    ASSERT_TRUE(ShowRow(list, 2) && SoonLoaded());
+    ASSERT_TRUE(ShowRow(list, 2) && SoonLoaded(list));
     EXPECT_TRUE(story.IsWindowVisible());
     EXPECT_TRUE(list.SoonMarked(Read, {"first"}));
 }
@@ -154,7 +170,7 @@ TEST_F(Story, ComesWhenTheMarketIsBack) {
     ASSERT_TRUE(indicates("TRYING NS"));
     ASSERT_TRUE(ShowRow(list, 0));
     news.SetOutage(false);
-    EXPECT_TRUE(SoonLoaded());
+    EXPECT_TRUE(SoonLoaded(list));
     EXPECT_TRUE(indicates("OK"));
 }
 
