@@ -37,12 +37,18 @@ footer { display: block; margin-top: 20px; font-size: 12px; }
 }
 )";
 
-// The content is swapped in place, so that the page keeps its scroll position. When the market is gone, a reload lets the window find it.
+// The content is swapped in place, so that the page keeps its scroll position. Below the top, the first line in view stays where it is: a
+// click would meet its neighbour. When the market is gone, a reload lets the window find it.
 constexpr char kRenewal[] = R"(<script>
 setInterval(() => fetch(location.href).then(answer => answer.arrayBuffer()).then(bytes => {
   const text = new TextDecoder(document.characterSet).decode(bytes);
   const shown = document.querySelector('main'), fresh = new DOMParser().parseFromString(text, 'text/html').querySelector('main');
-  if (fresh.innerHTML != shown.innerHTML) shown.innerHTML = fresh.innerHTML;
+  if (fresh.innerHTML == shown.innerHTML) return;
+  const links = () => [...shown.querySelectorAll('a')], topOf = link => link.getBoundingClientRect().top;
+  const first = scrollY > 0 && links().find(link => topOf(link) >= 0), place = first && topOf(first);
+  shown.innerHTML = fresh.innerHTML;
+  const again = first && links().find(link => link.href == first.href);
+  if (again) scrollBy(0, topOf(again) - place);
 }).catch(() => location.reload()), 2000);
 </script>)";
 
