@@ -34,17 +34,33 @@ Page NotFound(const std::string& title, const std::string& text) {
     return page;
 }
 
-Page AllHeadlines(Market& market) {
-    Page page("Headlines", "All symbols");
-    WriteHeadlineTable(page, market.news, {}, Now());
+Page HeadlinesOf(const HeadlineFilter& filter, const std::string& subject, Market& market) {
+    Page page("Headlines", subject);
+    WriteHeadlineTable(page, market.news, filter, Now());
     page.RenewItself();
     return page;
+}
+
+// A window asks so for a formula.
+std::optional<Page> HeadlinesOfSeveral(const std::string& symbols, Market& market) {
+    HeadlineFilter filter;
+    std::string subject;
+    for (const std::string& symbol : Split(symbols, ','))
+        if (const auto listing = market.listings.Find(Trim(symbol), Now())) {
+            filter.symbols.emplace_back(listing->root);
+            subject += (subject.empty() ? "" : ", ") + listing->symbol;
+        }
+    if (filter.symbols.size() < 2) return {};
+    return HeadlinesOf(filter, subject, market);
 }
 
 Page AboutSymbol(const SymbolPage& kind, const WebRequest& request, Market& market) {
     const int64_t now = Now();
     const std::string symbol = Upper(Trim(request.Query("symbols")));
-    if (kind.write == WriteHeadlines && (symbol.empty() || symbol.ends_with(":100"))) return AllHeadlines(market); // a source's whole feed
+    if (kind.write == WriteHeadlines) {
+        if (symbol.empty() || symbol.ends_with(":100")) return HeadlinesOf({}, "All symbols", market); // a source's whole feed
+        if (const auto page = HeadlinesOfSeveral(symbol, market)) return *page;
+    }
     if (symbol.empty()) return NotFound(kind.title, "This page is about a symbol, and none was named.");
     std::optional<Listing> listing = market.listings.Find(symbol, now);
     if (!listing) return NotFound(kind.title, Format("There is no symbol %s.", symbol));

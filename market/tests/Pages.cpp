@@ -67,6 +67,7 @@ TEST_F(Pages, TellWhatTheFeedsTell) {
     const Headline other = m_market.news.Find({.keywords = {"XYZ "}}, 0, kAfterTheClose, 1).at(0);
     const Headline newest = m_market.news.Find({}, 0, kAfterTheClose, 1).at(0);
     EXPECT_THAT(Get("/news?symbols=IBM&username=a&password=b"), AllOf(HasSubstr(own.Key() + '"'), Not(HasSubstr(other.Key() + '"'))));
+    EXPECT_THAT(Get("/news?symbols=XYZ%2CIBM"), AllOf(HasSubstr("XYZ, IBM"), HasSubstr(own.Key() + '"'), HasSubstr(other.Key() + '"')));
     EXPECT_THAT(Get("/news?symbols=DJ%3A100"), HasSubstr(newest.Key()));
     for (const auto& [action, row] : DepthBook(Find("BUSY"), "nasdaq").Advance(kAfterTheClose))
         if (row.level % 10 == 0) { EXPECT_THAT(Get("/maker?id=" + row.name), StartsWith("200")); }
