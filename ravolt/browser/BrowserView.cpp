@@ -10,6 +10,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/LinkList.h"
 #include "ravolt/base/NamedUrls.h"
+#include "ravolt/base/NewsSources.h"
 #include "ravolt/base/PendingExpression.h"
 #include "ravolt/base/PreferenceTable.h"
 #include "ravolt/base/Profile.h"
@@ -29,16 +30,6 @@ constexpr UINT kRenewLookupMs = 5000;
 constexpr int kSmallestPage = 5;
 constexpr size_t kLongestExpression = 259;
 constexpr auto kSymbolOnly = uint32_t(PageValue::BareSymbol);
-
-// A symbol with one of these prefixes stands for all that the source sends.
-constexpr std::string_view kNewsSources[] = {
-    "APONLINE:", "BWIRE:", "DJ:", "INTERNETWIRE:", "NEWSBYTE:", "ON24:", "PRIMEZONE:", "PRNEWS:", "REUTERS:", "STOCKPICKER:", "WIRED:"};
-
-std::optional<std::string> WholeFeedOf(const std::string& symbol) {
-    for (const std::string_view source : kNewsSources)
-        if (Upper(symbol).starts_with(source)) return std::string(source) + "100";
-    return {};
-}
 
 std::string HomePage(const char* fallback) { return Prefs().m_strHomePage.empty() ? NamedUrl(fallback) : Prefs().m_strHomePage; }
 

@@ -14,6 +14,7 @@
 #include "platform/ui/include/Button.h"
 #include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/IntervalText.h"
+#include "ravolt/base/NewsSources.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/QView.h"
@@ -207,6 +208,15 @@ void ExpressionBar::TakeBack(CComboBox& box, std::string& current, const std::st
     m_refused = true;
 }
 
+// The others would take it for a stock.
+static void KeepHeadlinesWindows(std::vector<CView*>& views) {
+    const auto isOther = [](const CView* view) {
+        const auto* window = dynamic_cast<const CQView*>(view);
+        return !window || window->GetKind() != kHeadlinesWindow;
+    };
+    if (!std::ranges::all_of(views, isOther)) std::erase_if(views, isOther);
+}
+
 void ExpressionBar::Apply() {
     if (Globals().m_bClientClosing) return;
     m_isClicked = false;
@@ -221,6 +231,7 @@ void ExpressionBar::Apply() {
     text = Trim(Upper(text));
     std::vector<CView*> views = GetAllViews();
     if (m_bToolbarToTopViewOnly) std::erase_if(views, [](const CView* view) { return !Frame().IsTopView(view); });
+    if (WholeFeedOf(text)) KeepHeadlinesWindows(views);
     const ExprLink::Wanted taken = isTyped && !views.empty() ? TakenBy(views) : ExprLink::Wanted{true, true};
     TellViews(views, [&](CQView& view) { view.FollowExpression(text); });
     const auto* top = dynamic_cast<const CQView*>(Frame().GetTopView());

@@ -14,13 +14,14 @@
 
 class ListeningView : public CQView {
 public:
-    ChildWindowKind GetKind() const override { return kChartWindow; }
+    ChildWindowKind GetKind() const override { return kind; }
     bool FollowExpression(const std::string& text) override { return expression = text, true; }
     ExprLink Link() const override { return link; }
     void SaveState(StreamData& stream) const override { stream.PutString(expression); }
     bool LoadState(StreamData& stream) override { return expression = stream.GetString(), true; }
     void OnDraw(CDC&) override {}
     BOOL OnHelpInfo(HELPINFO&) override { return ++helpCalls; }
+    ChildWindowKind kind = kChartWindow;
     ExprLink link{kLinkAlways, kLinkAlways};
     std::string expression; // what it was told to show, and its state in workspaces
     int helpCalls = 0;

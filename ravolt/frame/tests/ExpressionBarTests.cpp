@@ -198,6 +198,11 @@ TEST(ExpressionBar, TellsTheWindows) {
     EXPECT_EQ(top.expression, "ABC,5"); // soon
     PumpUntilIdle();
     EXPECT_EQ(top.expression, "XYZ,1");
+
+    top.kind = kHeadlinesWindow;
+    frame.bar.Show("dj:100,1", false, true, false);
+    EXPECT_EQ(top.expression, "DJ:100,1");
+    EXPECT_EQ(below.expression, "XYZ,1") << "it would show an invented stock";
 }
 
 TEST(ExpressionBar, TakesBackWhatNoWindowFollows) {
