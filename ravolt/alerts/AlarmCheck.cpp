@@ -64,5 +64,5 @@ AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAla
     if (!quote.IsKnown()) return Refusal(AlarmCheck::kSymbol, quote.IsNotFound() ? "Symbol not found." : "Data request took too long.");
 
     alarm.m_nPriceType = quote.Set()->GetPriceType(alarm.m_nField);
-    return {CheckTarget(target, alarm), quote.Expression(), quote.Set()->GetExactValue(alarm.m_nField)};
+    return {CheckTarget(target, alarm), quote.Expression(), quote.Present(alarm.m_nField)};
 }

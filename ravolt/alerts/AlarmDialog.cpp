@@ -239,7 +239,7 @@ void CDlgAlarmManual::ProposeDirection() {
     }
     CAlarm alarm = m_alarm;
     alarm.m_nField = FindQuoteFieldIdByName(GetDlgItemText(kField));
-    const auto present = m_quote && m_quote->Set() ? m_quote->Set()->GetExactValue(alarm.m_nField) : std::nullopt;
+    const auto present = m_quote && m_quote->Set() ? m_quote->Present(alarm.m_nField) : std::nullopt;
     if (!present) return;
     alarm.m_nPriceType = m_quote->Set()->GetPriceType(alarm.m_nField);
     m_directionDue = false;

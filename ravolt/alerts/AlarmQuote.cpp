@@ -1,6 +1,8 @@
 #include "ravolt/alerts/AlarmQuote.h"
 
 #include "client/include/ArkwellClient.h"
+#include "client/include/QuoteAge.h"
+#include "ravolt/quotes/FieldCatalogue.h"
 
 namespace {
 enum SymbolStatus { kKnown = 0, kNotFound = 2 };
@@ -31,6 +33,11 @@ std::string AlarmQuote::Title() const {
     char text[kLongestText] = "";
     m_set->GetTitle(text, sizeof text);
     return text;
+}
+
+std::optional<double> AlarmQuote::Present(int16_t field) const {
+    const bool beginsAnew = FindQuoteField(field).format == FieldFormat::Count && IsFromEarlierDay(*m_set, field);
+    return beginsAnew ? std::optional(0.0) : m_set->GetExactValue(field);
 }
 
 void AlarmQuote::OnUpdate(SnapshotSet*, uint8_t, const uint8_t*) {

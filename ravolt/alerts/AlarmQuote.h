@@ -18,6 +18,7 @@ public:
     bool IsNotFound() const;
     std::string Expression() const;
     std::string Title() const;
+    std::optional<double> Present(int16_t field) const; // what today has brought so far: before the open no volume
 
 private:
     void OnUpdate(SnapshotSet*, uint8_t, const uint8_t*) override;
