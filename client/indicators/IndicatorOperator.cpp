@@ -100,6 +100,19 @@ uint8_t IndicatorOperator::GetMinutesDelayed() const {
 
 // Asking the input. Whenever sets are told something, a host may delete the last one, and the input goes with it.
 
+int32_t IndicatorOperator::WithLookback(int32_t wanted) const { return ToRecord(wanted - m_indicator.lookback(m_arguments)); }
+
+ETime IndicatorOperator::NarrowToView() {
+    const ETime from = CustomPriceTypeOperator::NarrowToView();
+    if (const int32_t wanted = ToRecord(int64_t(GetIndex(from, nullptr)) - std::max(m_offset, 0)); wanted > m_wantedFirst) {
+        m_wantedFirst = wanted;
+        m_askedFirst = WithLookback(wanted);
+    }
+    uint32_t time = 0;
+    GetETime(m_askedFirst, TRecordSet::OpenTime, &time);
+    return time;
+}
+
 int IndicatorOperator::OnSize(int mode, int32_t first, int32_t last) {
     const DispatchGuard guard(*this);
     if (mode == AtTime) {
@@ -108,7 +121,7 @@ int IndicatorOperator::OnSize(int mode, int32_t first, int32_t last) {
     }
     if (Size() == 0 && !m_longer) FollowAll(); // a shared input has its records already, and won't report them again
     const int32_t wanted = ToRecord(int64_t(first) - std::max(m_offset, 0));
-    const int32_t asked = ToRecord(wanted - m_indicator.lookback(m_arguments));
+    const int32_t asked = WithLookback(wanted);
     m_wantedFirst = std::min(m_wantedFirst, wanted);
     m_wantedLast = std::max(m_wantedLast, last);
     m_askedFirst = std::min(m_askedFirst, asked);

@@ -7,7 +7,7 @@
 #include "client/indicators/Indicator.h"
 #include "client/operators/CustomPriceTypeOperator.h"
 
-class IndicatorOperator : public CustomPriceTypeOperator, private ITRecSetSink {
+class IndicatorOperator : public CustomPriceTypeOperator, private InputSink {
 public:
     IndicatorOperator(uint16_t type, SessionServices& session);
 
@@ -16,6 +16,7 @@ public:
     bool Create() override;
     void OnTimer(uint32_t clock) override;
     int OnSize(int mode, int32_t first, int32_t last) override;
+    ETime NarrowToView() override;
     bool IsRequestPending() const override { return m_longer || (m_input && m_input->IsRequestPending()); }
     uint8_t GetMinutesDelayed() const override;
     uint16_t GetSessionID() const override { return m_input ? m_input->GetOperator()->GetSessionID() : uint16_t(0); }
@@ -54,6 +55,8 @@ private:
     };
 
     void OnChange(TRecordSet* set, int code, int32_t first, int32_t last) override;
+    TimedOperator& Reader() override { return *this; }
+    int32_t WithLookback(int32_t wanted) const;
     SessionInfo ReadHours() const;
     int16_t FindInputField(const InputField& field) const;
     void AskForHistory();

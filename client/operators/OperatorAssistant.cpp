@@ -1,7 +1,5 @@
 #include "client/operators/OperatorAssistant.h"
 
-#include "client/operators/TimedOperator.h"
-
 void OperatorAssistant::OnChange(TRecordSet* set, int code, int32_t a, int32_t b) {
     if (code == 1) m_owner.OnInputDataChanged(set, a, b);
     if (code != 2) return;

@@ -1,6 +1,7 @@
 #include "client/operators/TimedOperator.h"
 
 #include "ECommon/EPrice.h"
+#include "client/operators/SessionServices.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/MsgWnd.h"
 
@@ -65,6 +66,21 @@ int TimedOperator::RequestCalcRange(int32_t first, int32_t last) {
     }
     if (answer == Complete) NotifyReset(true);
     return answer;
+}
+
+ETime TimedOperator::NarrowToView() {
+    ETime from = m_session.GetServerETime();
+    for (const TRecordSet* set : m_sets.All()) {
+        int32_t first = 0, last = 0;
+        uint32_t time = 0; // a window without data may look anywhere
+        if (auto* input = dynamic_cast<InputSink*>(set->GetSink()))
+            time = input->Reader().NarrowToView().GetValue();
+        else if (set->GetRecRange(&first, &last))
+            set->GetETime(first, TRecordSet::OpenTime, &time);
+        from = std::min(from, ETime(time));
+    }
+    if (m_count) m_calcFirst = std::max(m_calcFirst, std::min(GetIndex(from, nullptr), m_calcLast)); // whoever looks there again asks again
+    return from;
 }
 
 int32_t TimedOperator::GetRecordOfDay(ETime day) {

@@ -8,6 +8,16 @@
 #include <optional>
 #include <vector>
 
+class TimedOperator;
+
+// The sink of an operator that reads another one's records.
+struct InputSink : ITRecSetSink {
+    virtual TimedOperator& Reader() = 0;
+
+protected:
+    ~InputSink() = default;
+};
+
 class TimedOperator : public Operator {
 public:
     TimedOperator(uint16_t type, SessionServices& session);
@@ -34,6 +44,9 @@ public:
     virtual int32_t GetMaxLongInField(int32_t first, int32_t last, int16_t field) const;
     virtual int32_t GetMinLongInField(int32_t first, int32_t last, int16_t field) const;
     virtual int RequestCalcRange(int32_t first, int32_t last); // only what was not asked before reaches OnSize
+    // Forgets requests for older records at which nobody looks any more. Answers from when on somebody looks: a host's window, or whoever
+    // looks at an operator that reads this one. Where nobody does, that is now.
+    virtual ETime NarrowToView();
     virtual bool GetRecTrade(int32_t, ETrade*) const { return false; }
     virtual bool GetRecSummary(int32_t, BarSummary*) const { return false; }
     virtual void* GetRecPointer(int32_t, int16_t) const { return nullptr; }

@@ -118,6 +118,42 @@ TEST_F(Bars, YearsOfMinutesComeInPartsWhileSomebodyLooks) {
     EXPECT_EQ(minutes.askedFor.size(), 3u);
 }
 
+TEST_F(Bars, YearsOfMinutesEndWhenEverybodyIsBackAtNewerBars) {
+    constexpr int kYears = 30 * 252 * 390, kLength = 20;
+    const std::unique_ptr<TRecordSet> average(session.GetOperatorMgr().CreateTRecordSet("MA(XYZ,Close,20,0),1", TRecordSet::Slides));
+    average->Init(2, 0);
+    ScriptedBarSet& minutes = Open("XYZ,1", 2);
+    int oldest = 93; // minutes since the open; the newest bar is that of now
+    const auto answer = [&](int count) {
+        std::vector<ScriptedBar> bars;
+        for (oldest -= count; std::ssize(bars) < count;) {
+            const auto minute = oldest + int(bars.size());
+            bars.emplace_back(Utc(2016, 2, 3, 9, 30) + minute * 60, minute, minute, minute, minute, 10);
+        }
+        minutes.BackFill(bars);
+    };
+    answer(30);
+    for (TRecordSet* window : {set.get(), average.get()}) window->Scroll(-kYears, true);
+    minutes.askedFor.clear();
+    answer(1);
+    EXPECT_EQ(minutes.askedFor.size(), 1u);
+    set->Scroll(kYears, true);
+    answer(1);
+    EXPECT_EQ(minutes.askedFor.size(), 2u); // the average still looks
+    EXPECT_TRUE(set->IsRequestPending());
+    average->Scroll(kYears, true);
+    answer(1);
+    EXPECT_EQ(minutes.askedFor.size(), 2u);
+    EXPECT_FALSE(set->IsRequestPending() || average->IsRequestPending());
+    double value = 0;
+    ASSERT_TRUE(average->GetRecDouble(-10, 0, &value) && !Bar(-10).empty());
+    EXPECT_DOUBLE_EQ(value, Bar(-10)[3] - (kLength - 1) / 2.0);
+
+    average->Scroll(-kLength, true); // nearly the oldest record, and what the average needs before it
+    EXPECT_EQ(minutes.askedFor.size(), 3u);
+    EXPECT_LT(minutes.askedFor.back(), 2 * kLength);
+}
+
 TEST_F(Bars, ARangeUpToNowDoesNotServeThePlainRequest) {
     Open("XYZ,5,&BegDate=02/03/2016&BegTime=10:30&EndDate=02/03/2016&EndTime=16:00");
     const auto plain = std::unique_ptr<TRecordSet>(session.GetOperatorMgr().CreateTRecordSet("XYZ,5", 1));

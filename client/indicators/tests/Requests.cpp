@@ -263,7 +263,7 @@ TEST_F(Requests, HistoryInManyPartsIsComputedWhenTheLastOneHasCome) {
     manager.LastSet().BackFill(Minutes(3, 90));
     const std::vector<double> newest = Read(-4, {"MA"});
     EXPECT_EQ(newest.size(), 1u);
-    set->OnSize(-60'000, 0);
+    set->SetNRecs(60'000, true);
     manager.LastSet().BackFill(Minutes(2, 390));
     ASSERT_TRUE(set->IsRequestPending());
     EXPECT_THAT(Read(-200, {"MA"}), ElementsAre());

@@ -160,19 +160,11 @@ void OpBar2::OnTimer(uint32_t clock) {
     BarOperator::OnTimer(clock);
 }
 
-// What nobody looks at any more isn't loaded to its end; the next one to look that far back asks for it again.
-void OpBar2::OnUserDetached(int left) {
-    if (left == 0 && m_count) {
-        m_wantedFirst = std::max(m_wantedFirst, m_dataFirst);
-        m_calcFirst = std::max(m_calcFirst, m_dataFirst);
-    }
-    BarOperator::OnUserDetached(left);
-}
-
 int OpBar2::OnSize(int mode, int32_t first, int32_t last) {
     if (mode == AtTime) {
         first = GetIndex(uint32_t(first), nullptr);
         last = last ? GetIndex(uint32_t(last), nullptr) : first;
+        m_askedByTime = std::min(m_askedByTime, first);
     }
     // Bars are asked for from the newest one on, also for a window in the past.
     if (!m_historic) last = std::max(last, GetIndex(m_session.GetServerETime(), nullptr));
@@ -365,6 +357,9 @@ void OpBar2::OnCIDApplied(IBarSet* set) {
 
 void OpBar2::OnLoaded(IBarSet& set) {
     m_loadedFrom = set.GetFirstBarTime();
+    // Years of minutes come in many parts. Where nobody looks any more they aren't loaded to their end.
+    if (m_count && m_wantedFirst < m_dataFirst)
+        m_wantedFirst = std::max(m_wantedFirst, std::min({GetIndex(NarrowToView(), nullptr), m_askedByTime, m_dataFirst}));
     m_pending = RequestOlder(set);
     if (!m_pending) EndRequest();
 }

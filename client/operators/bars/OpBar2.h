@@ -15,7 +15,6 @@ public:
     int OnSize(int mode, int32_t first, int32_t last) override;
     bool IsRequestPending() const override { return m_pending; }
     void OnTimer(uint32_t clock) override;
-    void OnUserDetached(int left) override;
     void ReleaseDataManager() override;
     void AskAnew(SymbolHandle symbol) override;
 
@@ -67,6 +66,7 @@ private:
     double m_splits = 1;               // by which the bars were converted
     int32_t m_wantedFirst = INT32_MAX; // the earliest record that anybody asked for
     int32_t m_wantedLast = INT32_MIN;
+    int32_t m_askedByTime = INT32_MAX;        // the earliest one for which no window stands
     int32_t m_loadedFrom = 0, m_loadedTo = 0; // start times of the oldest and the newest bar that were looked at
     int32_t m_askedBefore = kNotAsked;        // start time of the oldest bar at the last request for older ones
 };
