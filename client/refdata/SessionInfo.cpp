@@ -172,6 +172,11 @@ int SessionInfo::Seek(ETime time, bool forward) {
     return m_current = getIndexInWeeklyCache(time, forward);
 }
 
+bool SessionInfo::IsOpen(ETime time) {
+    Seek(time, false);
+    return GetOpen() <= time && time < GetClose();
+}
+
 void SessionInfo::StepBack() {
     if (m_current > 0)
         --m_current;

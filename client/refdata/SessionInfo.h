@@ -39,6 +39,7 @@ public:
     bool Init(const HoursQuery& query); // false only when its text holds no definition
     void createSessions(const std::string& text, uint8_t kindMask = 1);
     int Seek(ETime time, bool forward);
+    bool IsOpen(ETime time); // goes to the session of that time
     void StepBack();
     void StepForward();
     ETime GetOpen() const; // of the current session

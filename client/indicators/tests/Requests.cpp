@@ -221,6 +221,17 @@ TEST_F(Requests, ALineOverAnotherSymbolHasTheRecordsOfItsHours) {
     EXPECT_FALSE(set->IsRequestPending());
 }
 
+TEST_F(Requests, ALineOverAnotherSymbolLeavesOutTradesAfterItsOwnClose) {
+    session.AddSymbol("LSE:EARLY").sessions = "18010101{62[3:00,11:30,1][11:30,17:00,2]}\n";
+    std::vector<ScriptedBar> quarters;
+    for (int i = 0; i < 12; ++i) quarters.emplace_back(Utc(2016, 2, 2, 9, 30) + 900 * i, i, i, i, i, 1);
+    for (const auto& [request, last] : {std::pair("MA(EARLY,Close,1,0),45,&Hours=XYZ", 7), {"MA(EARLY,Close,1,0),45:255,&Hours=XYZ", 8}}) {
+        Open(request).BackFill(quarters);
+        const uint32_t eleven = UtcToMarket(Utc(2016, 2, 2, 11)).GetValue();
+        EXPECT_THAT(Read(set->GetIndex(eleven, nullptr), {"MA"}), ElementsAre(last)) << request;
+    }
+}
+
 TEST_F(Requests, TheDateFilterPassesOnlyItsWindow) {
     session.globals.m_bEnableCompSymsForZentrik = session.globals.m_bEnableCompSymsForArkwell = 1;
     Open("DT(XYZ,02/03/2016 10:50|02/03/2016 11:00),1").BackFill(Minutes(3, 93));

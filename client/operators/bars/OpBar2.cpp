@@ -71,9 +71,18 @@ void OpBar2::ChooseInterval() {
         return;
     }
     const int minutes = int(interval / ETime::kMinute);
+    ReadOwnHours();
     m_lastBarRunsOn = !m_endsAtClose && !Globals().m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly;
     m_interval = IBar::EINTERVAL(FindSharedLength(minutes));
     m_barsPerRecord = minutes / m_interval;
+}
+
+// A line over another symbol's chart has the records of that one's hours. Its own market may trade on in them after its close.
+void OpBar2::ReadOwnHours() {
+    HoursQuery hours = m_request.GetHoursQuery();
+    const uint16_t ofRecords = std::exchange(hours.sessionId, m_session.GetSessionInfoID(m_symbol));
+    m_ownHours.reset();
+    if (hours.sessionId && hours.sessionId != ofRecords && hours.kindMask == 1) m_ownHours.emplace().Init(hours);
 }
 
 // The library lays its bars out from one time of the day in UTC, ours begin with the session. So they are put together of bars that
@@ -83,9 +92,12 @@ int OpBar2::FindSharedLength(int minutes) const {
         if (minutes % length == 0 && IsPlayedBack(m_request, IBar::EINTERVAL(length))) return length;
     SessionInfo sessions;
     if (!sessions.Init(m_request.GetHoursQuery())) return 1;
+    const auto fits = [](const SessionInfo& hours, int length, bool runsOn) {
+        return hours.AllOpensOnGrid(Globals().m_nMinute_nOpenMinute, length) && (runsOn || hours.AllLengthsDivisibleBy(length));
+    };
     for (int length = std::min(minutes, 60); length > 1; --length)
-        if (minutes % length == 0 && 60 % length == 0 && sessions.AllOpensOnGrid(Globals().m_nMinute_nOpenMinute, length)
-            && (m_lastBarRunsOn || sessions.AllLengthsDivisibleBy(length)))
+        if (minutes % length == 0 && 60 % length == 0 && fits(sessions, length, m_lastBarRunsOn)
+            && (!m_ownHours || fits(*m_ownHours, length, false)))
             return length;
     return 1;
 }
@@ -212,6 +224,7 @@ void OpBar2::EndRequest() {
 // Where a bar of the library belongs that starts at a time; kNoRecord outside the sessions.
 int32_t OpBar2::RecordAt(ETime time) {
     if (GetIntervalDWord() == ETime::kDaily) return GetRecordOfDay(time);
+    if (m_ownHours && !m_ownHours->IsOpen(time)) return kNoRecord;
     bool outside = false;
     const int32_t record = GetIndex(time, &outside);
     if (!outside || !IBarSet::IsIntraday(m_interval)) return record;

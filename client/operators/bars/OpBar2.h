@@ -32,6 +32,7 @@ private:
     void OnQuoteError(IQuote* quote, int code) override;
 
     void ChooseInterval();
+    void ReadOwnHours();
     int FindSharedLength(int minutes) const;
     void Subscribe();
     void SetOptions(IBarSubscriptionOptions& options);
@@ -52,6 +53,7 @@ private:
     void LoadNewer(const IBarSet& set);
     int32_t RecordOf(const IBarSet& set, int i);
 
+    std::optional<SessionInfo> m_ownHours;     // the symbol's main sessions, where the records go by another one's
     IBar::EINTERVAL m_interval = IBar::kDaily; // of the subscription
     int m_barsPerRecord = 1;
     Quillmod* m_manager = nullptr;
