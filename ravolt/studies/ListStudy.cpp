@@ -68,6 +68,7 @@ StudyResult ListStudy::PropertiesCanBeImmediate(bool immediate) {
     DeleteAllInstances();
     for (StudyEntry& entry : entries) {
         Append(std::move(entry.settings));
+        m_instances.back()->TellRefusal();
         if (entry.selected && !m_instances.back()->IsHidden()) m_pane.Studies().Select(*this, int(m_instances.size()) - 1);
     }
     return m_instances.empty() ? kStudyRemove : kStudyAccepted;

@@ -1,10 +1,12 @@
 #include "ravolt/studies/StudyFeed.h"
 
 #include "client/include/ArkwellClient.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/panes/DataPane.h"
 
-StudyFeed::StudyFeed(CDataPane& pane, std::string expression, int extraRecords, Notice notice)
-    : m_pane(pane), m_expression(std::move(expression)), m_extraRecords(extraRecords), m_notice(std::move(notice)) {
+StudyFeed::StudyFeed(CDataPane& pane, std::string expression, int extraRecords, bool tellsRefusal, Notice notice)
+    : m_pane(pane), m_expression(std::move(expression)), m_extraRecords(extraRecords), m_tellsRefusal(tellsRefusal),
+      m_notice(std::move(notice)) {
     Open();
 }
 
@@ -13,7 +15,7 @@ StudyFeed::~StudyFeed() { pArkwellClient->DeleteTRecordSet(m_set); }
 bool StudyFeed::Open() {
     m_set = m_pane.GetView().CreateStudySet(m_expression);
     if (!m_set) {
-        m_pending.Refused(m_expression);
+        if (!m_pending.Refused(m_expression) && m_tellsRefusal) Frame().TellLater(m_pending.Notice());
         return false;
     }
     m_pending.Forget();

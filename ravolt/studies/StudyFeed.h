@@ -12,7 +12,8 @@ class StudyFeed final : private ITRecSetSink {
 public:
     using Notice = std::function<void(int32_t first, int32_t last)>; // both kNoRecord: all is new
 
-    StudyFeed(CDataPane& pane, std::string expression, int extraRecords, Notice notice); // extra: left of the chart
+    // Extra records lie left of the chart. Whoever has just typed a symbol is told when there is none of that name.
+    StudyFeed(CDataPane& pane, std::string expression, int extraRecords, bool tellsRefusal, Notice notice);
     ~StudyFeed();
 
     TRecordSet* Set() const { return m_set; } // null while there is none
@@ -27,6 +28,7 @@ private:
     CDataPane& m_pane;
     const std::string m_expression;
     const int m_extraRecords;
+    const bool m_tellsRefusal;
     const Notice m_notice;
     TRecordSet* m_set = nullptr; // made and deleted through the client facade
     PendingExpression m_pending{[this] { AskAgain(); }};

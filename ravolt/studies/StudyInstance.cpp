@@ -7,6 +7,7 @@
 #include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
+#include <utility>
 
 std::unique_ptr<StudyInstance> MakeStudyInstance(const StudyKind& kind, CDataPane& pane, StudySettings settings) {
     return (kind.instance ? kind.instance : InstanceOf<StudyInstance>)(kind, pane, std::move(settings));
@@ -47,6 +48,7 @@ void StudyInstance::Request(const std::string& expression, bool tickChart) {
     constexpr int kMostExtraRecords = 25'000; // the longest offset of any dialog, whatever a file says
     const size_t comma = FindTopLevelComma(expression);
     if (comma == std::string::npos) return;
+    const bool tellsRefusal = std::exchange(m_tellsRefusal, false);
     m_feeds.clear();
     m_symbol = expression.substr(0, comma);
     m_plannedColors.reset();
@@ -56,7 +58,7 @@ void StudyInstance::Request(const std::string& expression, bool tickChart) {
     const int extra = std::clamp(plan.offset, 0, kMostExtraRecords) + std::clamp(plan.warmUp, 0, kMostExtraRecords);
     const auto notice = [this](int32_t first, int32_t last) { OnRecSetChange(first, last); };
     for (const std::string& request : plan.requests)
-        m_feeds.push_back(std::make_unique<StudyFeed>(m_pane, request + expression.substr(comma), extra, notice));
+        m_feeds.push_back(std::make_unique<StudyFeed>(m_pane, request + expression.substr(comma), extra, tellsRefusal, notice));
 }
 
 void StudyInstance::OnRecSetChange(int32_t first, int32_t last) {

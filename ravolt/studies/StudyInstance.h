@@ -26,6 +26,7 @@ public:
     bool SetHidden(bool hidden); // did it change? Then it wants a new request.
 
     virtual void Request(const std::string& expression, bool tickChart); // the chart's
+    void TellRefusal() { m_tellsRefusal = true; }                        // the next request is one that the user has just typed
     const std::vector<std::unique_ptr<StudyFeed>>& Feeds() const { return m_feeds; }
     TRecordSet* Set(size_t request = 0) const; // null while there is none
     virtual Source SourceOf(const StudyCurve& curve) const;
@@ -64,6 +65,7 @@ private:
 
     StudySettings m_settings;
     std::string m_symbol;
+    bool m_tellsRefusal = false;
     std::vector<std::unique_ptr<StudyFeed>> m_feeds; // one for each request of the plan
     mutable StudySettings m_shown;
     mutable StudyPlan m_plan;

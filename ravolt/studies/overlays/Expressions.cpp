@@ -295,6 +295,7 @@ public:
         for (const auto& instance : m_instances) others.push_back(instance->Settings().As<Expression>().color);
         ChooseColor(added, m_pane.GetChartBackColor(), others);
         Append(StudySettings(added));
+        m_instances.back()->TellRefusal();
         return true;
     }
 

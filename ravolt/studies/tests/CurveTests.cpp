@@ -349,6 +349,20 @@ TEST_F(Curves, DoubleClickedOverlayShowsItsExpressionWithTheChartsSymbol) {
     EXPECT_EQ(toolbar.shown, "NYSE:XYZ * 0.95");
 }
 
+TEST_F(Curves, OverlayOfAnUnknownSymbolIsToldToWhoTypedIt) {
+    struct Told : FrameCalls {
+        Told() { SetFrame(this); }
+        ~Told() override { SetFrame(nullptr); }
+        void TellLater(const std::string& text) override { texts.push_back(text); }
+        std::vector<std::string> texts;
+    } told;
+    PaneStudies& studies = chart.Price().Studies();
+    for (const char* text : {"XYZ", "NOBODY"}) studies.AddStudyFromText(kOverlayExpressionStudy, text);
+    EXPECT_THAT(told.texts, ElementsAre(testing::HasSubstr("NOBODY")));
+    studies.RequestAllStudies("NYSE:XYZ,1", false);
+    EXPECT_EQ(told.texts.size(), 1u) << "another symbol in the chart says nothing new";
+}
+
 TEST_F(Curves, WordThatAsksForTheAverageOfOverlaysIsNoSymbol) {
     for (const char* text : {"XYZ", "Average"}) chart.Price().Studies().AddStudyFromText(kOverlayExpressionStudy, text);
     EXPECT_EQ(chart.requests.back(), "MA(XYZ,Close,1,0),1,&Hours=NYSE:XYZ");
