@@ -13,13 +13,13 @@
 
 using namespace dlg;
 
-constexpr UINT kLog = 1000, kDone = 1333, kCycleTimer = 1001;
+constexpr UINT kState = 1001, kLog = 1000, kDone = 1333, kCycleTimer = 1001;
 static DlgRow DoneButton() {
     DlgRow row = Push(kDone, "Done").Disabled();
     row.place = DlgRow::kRight; // where others have OK
     return row;
 }
-static const DlgRow s_rows[] = {Label(0xFFFF, "Requesting Data... Please Wait"), Memo(kLog, "").ReadOnly().Size(360, 150), Buttons(),
+static const DlgRow s_rows[] = {Label(kState, "Requesting Data... Please Wait"), Memo(kLog, "").ReadOnly().Size(360, 150), Buttons(),
                                 DoneButton(), Push(IDCANCEL, "Cancel Request")};
 
 CDlgExportDataTRecContinuation::CDlgExportDataTRecContinuation(const std::string& expression, bool ticks, const ExportOptions& options,
@@ -85,7 +85,8 @@ void CDlgExportDataTRecContinuation::Finish() {
     GetDlgItem(kDone)->EnableWindow();
     SetDefID(kDone);
     GotoDlgCtrl(GetDlgItem(kDone));
-    GetDlgItem(IDCANCEL)->EnableWindow(FALSE);
+    GetDlgItem(IDCANCEL)->ShowWindow(SW_HIDE); // Escape still closes
+    SetDlgItemText(kState, "The file is written.");
     if (m_options.closeWhenDone) EndDialog(IDOK);
 }
 
