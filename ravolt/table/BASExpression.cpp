@@ -127,7 +127,7 @@ void EBASView::OnRefused(const std::string& text, bool tellUnknown) {
     if (unknown && m_records.Set()) {
         m_pending.Forget();
         m_quote.Open(Upper(Trim(SymbolPart(m_expression))));
-        if (!tellUnknown) Frame().SetStatusText(notice);
+        if (!tellUnknown) m_pending.TellInStatusLine(notice);
         if (SpeaksForBar(*this)) Frame().ShowExpressionInToolbar(GetExprNoParams(), {.tickWord = true});
     }
     if (m_notice != EmptyReason()) ShowRecords();
