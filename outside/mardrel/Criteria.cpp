@@ -45,7 +45,8 @@ std::optional<Criteria> Criteria::Parse(std::string_view queryText) {
         criteria.wholeWord = flag("kwd_ww");
         criteria.anyKeyword = flag("kwd_or");
         std::ranges::replace(values["sym"], ' ', ','); // some type them as the lists of headlines show them
-        criteria.symbols = ListOf(values["sym"]);
+        for (const std::string& symbol : ListOf(values["sym"])) // headlines name a stock without its exchange
+            criteria.symbols.push_back(symbol.substr(symbol.rfind(':') + 1));
         criteria.keywords = ListOf(criteria.caseSensitive ? values["kwd"] : Lower(values["kwd"]));
         criteria.source = values["src"];
         criteria.category = values["cat"];

@@ -109,6 +109,7 @@ TEST_F(Queries, HistoryAndLiveHeadlinesPassTheSameCriteria) {
         {"", {2, 1, 0}},
         {"sym=' ibm , ,ABC'", {0}},
         {"sym='IBM IBMX'", {2, 0}},
+        {"sym='NYSE:IBM,NASDAQ:IBMX'", {2, 0}},
         {"sym='XYZ' src='MW'", {1}},
         {"cat='EARN'", {2}},
         {"kwd='BUY'", {1, 0}},
