@@ -32,8 +32,22 @@ void CSplitterWndEx::KeepLayoutIn(const std::string& section) {
     m_saved = Layout();
 }
 
-void CSplitterWndEx::RecalcLayout() {
+// The height was chosen in a larger window, perhaps. Among tiled ones it would leave nothing for the last row.
+void CSplitterWndEx::LayOutWithRoomBelow() {
+    constexpr int kLeastBelow = 150;
+    const int height = GetClientRect().Height(), most = height - std::min(kLeastBelow, height / 2);
+    const RowInfo chosen = GetRowInfo(0);
+    if (GetRowInfo(GetRowCount() - 1).ideal >= 0 && chosen.ideal > most) SetRowInfo(0, {std::max(most, 0), chosen.least});
     CSplitterWnd::RecalcLayout();
+    SetRowInfo(0, chosen);
+}
+
+void CSplitterWndEx::RecalcLayout() {
+    m_wasDragged |= IsDragging();
+    if (m_wasDragged)
+        CSplitterWnd::RecalcLayout();
+    else
+        LayOutWithRoomBelow();
     if (m_section.empty() || IsDragging() || Layout() == m_saved) return;
     m_saved = Layout();
     const auto store = [&](const std::string& entry, int value) { AfxGetApp()->WriteProfileInt(m_section, entry, value); };

@@ -10,7 +10,9 @@ public:
 
 private:
     std::vector<RowInfo> Layout() const;
+    void LayOutWithRoomBelow();
 
     std::string m_section;
+    bool m_wasDragged = false;
     std::vector<RowInfo> m_saved; // all windows share the section: one that hasn't changed doesn't overwrite another's
 };

@@ -46,8 +46,8 @@ void CPreviewPane::OnSize(UINT kind, int cx, int cy) {
 void CPreviewPane::LayOut() {
     if (!m_banner.m_hWnd) return;
     const CRect client = GetClientRect();
-    const bool banner = Setting(SettingId::PreviewBanner);
-    const int top = banner ? std::min(CBannerPane::kHeight, client.bottom) : 0;
+    const bool banner = Setting(SettingId::PreviewBanner) && client.bottom >= 2 * CBannerPane::kHeight; // the story comes first
+    const int top = banner ? CBannerPane::kHeight : 0;
     m_banner.ShowWindow(banner ? SW_SHOWNA : SW_HIDE);
     m_banner.MoveWindow(0, 0, client.right, top);
     if (m_story.m_hWnd) m_story.MoveWindow(0, top, client.right, client.bottom - top);
