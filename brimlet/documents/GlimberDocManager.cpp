@@ -135,7 +135,7 @@ bool CGlimberDocManager::LoadTemplate(const std::string& path) {
     std::vector<TemplateWindow> windows;
     if (!TryAndTell(FileAccess::Load, path, [&] { windows = ReadTemplateFile(path); })) return false;
     CloseTemplate();
-    for (const auto& [itemName, rect] : windows) {
+    for (const auto& [itemName, rect, alert] : windows) {
         CGlimberDoc* document = OpenInNewWindow(itemName); // also when two of them match, as two lists that were edited may
         if (!document) {
             // It doesn't become the current one: a later save would write it without the missing windows.
@@ -143,6 +143,7 @@ bool CGlimberDocManager::LoadTemplate(const std::string& path) {
             return false;
         }
         MoveToStoredPlace(*document->Frame(), rect);
+        if (auto* list = dynamic_cast<CHeaderDoc*>(document); list && alert) list->SetAlertEnabled(*alert);
     }
     for (CGlimberDoc* document : UsersDocuments()) document->SetModifiedFlag(FALSE);
     MakeCurrent(path);
@@ -151,9 +152,11 @@ bool CGlimberDocManager::LoadTemplate(const std::string& path) {
 
 bool CGlimberDocManager::WriteTemplate(const std::string& path) const {
     std::vector<TemplateWindow> windows;
-    for (CGlimberDoc* document : UsersDocuments())
-        if (document->Frame() && !document->Link().Text().empty())
-            windows.push_back({document->MakeItemName(), PlaceOf(*document->Frame())});
+    for (CGlimberDoc* document : UsersDocuments()) {
+        if (!document->Frame() || document->Link().Text().empty()) continue;
+        const auto* list = dynamic_cast<const CHeaderDoc*>(document);
+        windows.push_back({document->MakeItemName(), PlaceOf(*document->Frame()), list && list->IsAlertEnabled()});
+    }
     if (!TryAndTell(FileAccess::Save, path, [&] { WriteTemplateFile(path, windows); })) return false;
     for (CGlimberDoc* document : UsersDocuments()) document->SetModifiedFlag(FALSE);
     return true;

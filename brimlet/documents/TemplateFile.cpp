@@ -13,11 +13,13 @@ std::vector<TemplateWindow> ReadTemplateFile(const std::string& path) {
     const auto count = uint32_t(archive.ReadNumber());
     if (count > kMostWindows) ThrowForeignFile();
     std::vector<TemplateWindow> windows(count);
-    for (auto& [itemName, rect] : windows) {
+    for (auto& [itemName, rect, alert] : windows) {
         itemName = archive.ReadText();
         if (!ItemName::Parse(itemName)) ThrowForeignFile();
         for (auto* edge : {&rect.left, &rect.top, &rect.right, &rect.bottom}) *edge = archive.ReadNumber();
     }
+    if (archive.Left() == 0) return windows;
+    for (TemplateWindow& window : windows) window.alert = archive.ReadNumber() != 0;
     return windows;
 }
 
@@ -26,9 +28,10 @@ void WriteTemplateFile(const std::string& path, const std::vector<TemplateWindow
     CArchive archive(file);
     WriteVersionHeader(archive);
     archive.WriteNumber(int32_t(windows.size()));
-    for (const auto& [itemName, rect] : windows) {
+    for (const auto& [itemName, rect, alert] : windows) {
         archive.WriteText(itemName);
         for (const int edge : {rect.left, rect.top, rect.right, rect.bottom}) archive.WriteNumber(edge);
     }
+    for (const TemplateWindow& window : windows) archive.WriteNumber(window.alert.value_or(false)); // older programs stop reading before
     WriteStoredFile(path, file.Detach());
 }

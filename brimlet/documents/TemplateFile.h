@@ -2,12 +2,14 @@
 #pragma once
 #include "platform/core/include/Geometry.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
 struct TemplateWindow {
     std::string itemName;
-    CRect rect; // in the main frame's middle
+    CRect rect;                  // in the main frame's middle
+    std::optional<bool> alert{}; // of a list; none in an older file
 };
 
 std::vector<TemplateWindow> ReadTemplateFile(const std::string& path); // all or nothing; every name is an item name

@@ -60,6 +60,7 @@ private:
     void DeleteSelection();
     void OpenFocused();
     void ShowProperties();
+    void ToggleAlert();
     void ShowColumnsSheet();
     void FindAgain(bool down);
     void Find(bool down);

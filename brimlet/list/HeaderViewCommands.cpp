@@ -1,8 +1,10 @@
 // What menus, keys and the mouse do with a headline list.
 #include "brimlet/base/Menus.h"
+#include "brimlet/base/NewsProgram.h"
 #include "brimlet/base/commands.h"
 #include "brimlet/dialogs/FilterProp.h"
 #include "brimlet/dialogs/PageSheet.h"
+#include "brimlet/documents/GlimberDocManager.h"
 #include "brimlet/list/ColumnsPage.h"
 #include "brimlet/list/HeaderView.h"
 #include "brimlet/query/HeadlineCommands.h"
@@ -72,7 +74,7 @@ std::span<const View::CommandRule> CHeaderView::Commands() {
         sortColumn(ID_SORT_DESCENDING, true),
         {ID_COLUMNS, &View::ShowColumnsSheet},
         {ID_EDIT_QUERY, [](View& v) { ShowQuerySheet(&v.ListDocument()); }},
-        {ID_QUERY_ALERT, [](View& v) { v.m_alertEnabled = !v.m_alertEnabled; }, {}, &View::m_alertEnabled},
+        {ID_QUERY_ALERT, &View::ToggleAlert, {}, &View::m_alertEnabled},
         {ID_SELECT_ALL, [](View& v) { v.m_table.SetItemState(-1, LVIS_SELECTED, LVIS_SELECTED); }},
         markRead(ID_MARK_READ, true),
         markRead(ID_MARK_UNREAD, false),
@@ -159,6 +161,12 @@ void CHeaderView::OrderChanged() {
     Refresh();
     m_table.EnsureVisible(m_table.FocusedRow());
     m_table.ShowOrder(m_options);
+}
+
+// An open template keeps it.
+void CHeaderView::ToggleAlert() {
+    m_alertEnabled = !m_alertEnabled;
+    if (!GlimberApp()->Documents().TemplatePath().empty()) Document().SetModifiedFlag();
 }
 
 void CHeaderView::ShowColumnsSheet() {

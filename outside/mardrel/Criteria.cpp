@@ -44,7 +44,7 @@ std::optional<Criteria> Criteria::Parse(std::string_view queryText) {
         criteria.caseSensitive = flag("kwd_cs");
         criteria.wholeWord = flag("kwd_ww");
         criteria.anyKeyword = flag("kwd_or");
-        std::ranges::replace(values["sym"], ' ', ','); // some type them as the lists of headlines show them
+        std::ranges::replace(values["sym"], ' ', ',');          // some type them as the lists of headlines show them
         for (const std::string& symbol : ListOf(values["sym"])) // headlines name a stock without its exchange
             criteria.symbols.push_back(symbol.substr(symbol.rfind(':') + 1));
         criteria.keywords = ListOf(criteria.caseSensitive ? values["kwd"] : Lower(values["kwd"]));

@@ -119,6 +119,7 @@ TEST_F(Documents, ATemplateBringsListsAndStoriesBackToTheirPlaces) {
     const std::vector<CGlimberDoc*> documents{first, second, story};
     for (size_t i = 0; i < places.size(); ++i) documents[i]->Frame()->MoveWindow(places[i]);
     const std::string firstName = first->MakeItemName();
+    second->SetAlertEnabled(true);
     EXPECT_EQ(Told([&] { EXPECT_FALSE(app->SaveAllModified()); }, IDCANCEL), "Save changes to morning.HQT?");
     Told([&] { EXPECT_TRUE(app->SaveAllModified()); }, IDYES);
     EXPECT_THAT(FileText(path), testing::StartsWith(kHeader + Number(3) + Counted(firstName) + Number(0) + Number(0) + Number(300)));
@@ -135,6 +136,8 @@ TEST_F(Documents, ATemplateBringsListsAndStoriesBackToTheirPlaces) {
         ASSERT_EQ(back.size(), places.size());
         for (size_t i = 0; i < places.size(); ++i) EXPECT_EQ(PlaceOf(*back[i]), places[i]);
         EXPECT_EQ(back[0]->MakeItemName(), firstName);
+        EXPECT_FALSE(static_cast<CHeaderDoc*>(back[0])->IsAlertEnabled());
+        EXPECT_TRUE(static_cast<CHeaderDoc*>(back[1])->IsAlertEnabled());
         EXPECT_TRUE(Soon([&] { return back[2]->GetTitle() == "old news"; }));
         for (CGlimberDoc* document : back) EXPECT_FALSE(document->IsModified());
     }
