@@ -4,12 +4,16 @@
 #include "brimlet/base/Menus.h"
 #include "brimlet/base/commands.h"
 #include "brimlet/dialogs/FilterProp.h"
+#include "brimlet/documents/DocumentSettings.h"
 #include "brimlet/documents/GlimberDocManager.h"
+#include "platform/core/include/Clock.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/LookColors.h"
 
 constexpr char kBarStates[] = "Bar States", kConnectedText[] = "OK", kTryingText[] = "TRYING NS";
+
+constexpr UINT kClockTimer = 1, kClockMs = 2000;
 
 constexpr ToolButton kTools[] = {
     {ID_NEW_QUERY, "new-query"}, {ID_EDIT_QUERY, "edit-query"},   {}, {ID_SAVE_HEADLINE, "save"}, {ID_PRINT_HEADLINE, "print"}, {},
@@ -62,6 +66,8 @@ int CMainFrame::OnCreate(CREATESTRUCT& create) {
     }
     LoadBarState(kBarStates);
     ShowControlBar(&m_toolBar, TRUE); // no command would bring it back
+    FollowClock();
+    SetTimer(kClockTimer, kClockMs, [this] { FollowClock(); });
     SetEmptyText("Go lists the headlines of the symbols and services above.");
     return 0;
 }
@@ -120,6 +126,14 @@ void CMainFrame::UpdateIndicator(CCmdUI&) {
         m_indicator.Show(kConnectedText, GetLookColor(LookColor::Good));
     else
         m_indicator.Show(kTryingText, kYellow);
+}
+
+// The same moment is written otherwise when another zone was chosen in the charting program, and when its day is over.
+void CMainFrame::FollowClock() {
+    const HeadlineTimeFormat format;
+    if (m_lastLook && format.Text(m_lastLook) != m_timeOfLastLook) GlimberApp()->BroadcastSettingChange(SettingId::TimeInGmt);
+    m_lastLook = Now();
+    m_timeOfLastLook = format.Text(m_lastLook);
 }
 
 void CMainFrame::OnNewQuery() { ShowQuerySheet(nullptr); }

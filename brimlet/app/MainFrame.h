@@ -28,9 +28,12 @@ private:
     void OnQueryBar() { ShowControlBar(&m_filterBar, !IsQueryBarShown()); }
     void UpdateQueryBar(CCmdUI& ui) { ui.SetCheck(IsQueryBarShown()); }
     void UpdateIndicator(CCmdUI&);
+    void FollowClock();
     void OnNewQuery();
     LRESULT OnOpenQuery(WPARAM itemName, LPARAM);
 
+    int64_t m_lastLook = 0; // at the clock
+    std::string m_timeOfLastLook;
     CToolBar m_toolBar;
     CFilterBar m_filterBar;
     CStatusBar m_statusBar;

@@ -174,6 +174,16 @@ TEST_F(Story, ComesWhenTheMarketIsBack) {
     EXPECT_TRUE(indicates("OK"));
 }
 
+TEST_F(Story, ItsTimeFollowsTheZoneThatIsChosenMeanwhile) {
+    constexpr int32_t kTokyo = 60;
+    news.SendOne({"first"});
+    const ListWindow list(OpenList());
+    ASSERT_TRUE(ShowRow(list, 0));
+    const std::string before = Banner(list).html;
+    ASSERT_TRUE(CProfile("Zentrik", "Ravolt_6_2_1").WriteBinary("Regional", "Time Zone", &kTokyo, sizeof kTokyo));
+    EXPECT_TRUE(Soon([&] { return Banner(list).html != before; }));
+}
+
 TEST_F(Story, MarkupIsShownAsTextAndLinksOpenTheirLists) {
     news.SendOne({.text = kMarkup, .symbols = "A'B <i>", .source = "MW"});
     const ListWindow list(OpenList());
