@@ -42,6 +42,14 @@ void CHeaderDoc::Load(CArchive& archive) {
     }
 }
 
+// The switches stay on for the next searches, and one that finds nothing has to tell why.
+static std::string KeywordsWithSwitches(const QueryFields& fields) {
+    std::string switches;
+    for (const auto& [field, name] : {std::pair(QueryField::CaseSensitive, "Case Sensitive"), {QueryField::WholeWord, "Whole Word"}})
+        if (fields.Flag(field)) switches += (switches.empty() ? "" : ", ") + std::string(name);
+    return fields.Text(QueryField::Keyword) + (switches.empty() ? "" : " (" + switches + ")");
+}
+
 std::string CHeaderDoc::MakeTitle() const {
     const QueryFields fields = Fields();
     const FilterValues values = FilterValuesOf(fields);
@@ -54,7 +62,7 @@ std::string CHeaderDoc::MakeTitle() const {
         title += service.DisplayName(QueryField::Source, values.source);
         if (!values.source.empty()) title += " (" + values.source + ")";
         title += ", " + service.DisplayName(QueryField::Category, values.category);
-        if (!values.keyword.empty()) title += ", " + values.keyword;
+        if (!values.keyword.empty()) title += ", " + KeywordsWithSwitches(fields);
     }
     title += Format(" - %d", Link().Count());
     return Link().Omitted() ? title + Format(" of %d", Link().Count() + Link().Omitted()) : title;

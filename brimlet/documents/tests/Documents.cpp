@@ -60,7 +60,9 @@ TEST_F(Documents, AnItemNameOpensOneWindowWhoseTitleFollowsTheQuery) {
     EXPECT_EQ(Open("!sym='IBM' src='MW' cat='MERG' kwd='buys' days_back='9'"), list);
     EXPECT_EQ(list->Fields().Number(QueryField::DaysBack), 9);
     EXPECT_EQ(OpenList("!all='-1' sym=''")->GetTitle(), "Sample: All Headlines - 3");
-    EXPECT_EQ(Manager().GetOpenDocumentCount(), 2);
+    EXPECT_EQ(OpenList("!sym='' src='' cat='' kwd='Buys' kwd_cs='-1'")->GetTitle(),
+              "Sample: All Sources, All Categories, Buys (Case Sensitive) - 0");
+    EXPECT_EQ(Manager().GetOpenDocumentCount(), 3);
 }
 
 TEST_F(Documents, TheListOfAllHeadlinesIsNeverShortened) {
