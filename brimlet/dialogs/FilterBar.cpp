@@ -5,6 +5,7 @@
 #include "brimlet/dialogs/QueryControls.h"
 #include "brimlet/dialogs/WordListDlg.h"
 #include "brimlet/query/ItemName.h"
+#include "platform/core/include/Characters.h"
 #include "platform/ui/include/Button.h"
 
 using namespace dlg;
@@ -180,7 +181,9 @@ void CFilterBar::TakeValue(UINT id) {
     switch (id) {
     case kSymbols: m_values.symbol = GetDlgItemText(id); break;
     case kKeywords: m_values.keyword = GetDlgItemText(id); break;
-    case kDaysBack: m_values.daysBack = GetDlgItemInt(id); break;
+    case kDaysBack: // an emptied box means the last number: with none, nothing would be found
+        if (StartsWithDigit(Trim(GetDlgItemText(id)))) m_values.daysBack = GetDlgItemInt(id);
+        break;
     case kSource: m_values.source = SelectedSource(ComboOf(*this, id)).value_or(""); break;
     case kCategory: m_values.category = TreeOf(*this, id).GetSelectedData().value_or(""); break;
     case kService: ChooseService(GetDlgItemText(id)); break;

@@ -61,8 +61,9 @@ void CWordListDlg::OnDropDown() { FillHistory(ComboOf(*this, kEntry), m_service,
 void CWordListDlg::OnInsert() {
     const std::vector<std::string> listed = ListedWords();
     std::set<std::string> known(listed.begin(), listed.end());
-    for (const std::string& word : Split(GetDlgItemText(kEntry), ',', false)) {
-        if (!known.insert(word).second) continue;
+    for (const std::string& typed : Split(GetDlgItemText(kEntry), ',', false)) {
+        const std::string word = Trim(typed);
+        if (word.empty() || !known.insert(word).second) continue;
         List().EnsureVisible(List().InsertItem(List().GetItemCount(), word));
         AddToHistory(m_service, m_field, word);
     }

@@ -61,6 +61,11 @@ TEST_F(QueryDialogs, EachFieldOfTheBarNarrowsAndCanBeTakenBack) {
     Type(bar, Bar::kKeywords, "gold's");
     EXPECT_THAT(Go(bar), ElementsAre("Gold's turmoil"));
 
+    for (const char* days : {"", "abc", "-3"}) {
+        Type(bar, Bar::kDaysBack, days);
+        EXPECT_THAT(Go(bar), ElementsAre("Gold's turmoil")) << days;
+    }
+
     EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
     EXPECT_THAT(GetHistory("Sample", HistoryField::Symbol), ElementsAre("IBM"));
     EXPECT_THAT(GetHistory("Sample", HistoryField::Keyword), ElementsAre("gold's"));
@@ -112,7 +117,7 @@ TEST_F(QueryDialogs, TheWordListsInsertOnceDeleteAndHandBack) {
     Type(Docked(), Bar::kKeywords, ",gas,,oil,");
     drive::OnNextDialog(CKeywordDlg::kNumber, [](CDialog& dialog) {
         EXPECT_FALSE(dialog.GetDlgItem(CKeywordDlg::kInsert)->IsWindowEnabled());
-        Type(dialog, CKeywordDlg::kEntry, "oil,,Oil,coal");
+        Type(dialog, CKeywordDlg::kEntry, "oil,, Oil,coal");
         drive::Click(dialog, CKeywordDlg::kInsert);
         EXPECT_EQ(dialog.GetDlgItemText(CKeywordDlg::kEntry), "");
         auto& list = dynamic_cast<CListCtrl&>(*dialog.GetDlgItem(CKeywordDlg::kList));
