@@ -75,6 +75,13 @@ size_t FindSymbolColumn(std::span<const Fields> table) {
     return 0;
 }
 
+// "IBM MSFT XYZ", as in a mail. Two words may be one option or future.
+Fields SplitWords(const std::string& line) {
+    const Fields words = Split(line, ' ', false);
+    const auto isSymbol = [](const std::string& word) { return LooksLikeSymbol(word) && !HasDigit(word); };
+    return words.size() > 2 && !line.starts_with('#') && std::ranges::all_of(words, isSymbol) ? words : Fields{line};
+}
+
 } // namespace
 
 PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
@@ -82,7 +89,8 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
     std::vector<Fields> table;
     for (const std::string& line : lines) table.push_back(line.starts_with('#') ? Fields{Trim(line)} : SplitFields(line));
     if (std::ranges::all_of(table, [](const Fields& fields) { return fields.size() == 1; })) {
-        for (const Fields& fields : table) pasted.lines.push_back(fields[0]);
+        for (const Fields& fields : table)
+            for (const std::string& symbol : SplitWords(fields[0])) pasted.lines.push_back(symbol);
         return pasted;
     }
     const bool hasTabs = std::ranges::any_of(lines, [](const std::string& line) { return line.find('\t') != std::string::npos; });

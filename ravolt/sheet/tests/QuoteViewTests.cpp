@@ -107,6 +107,7 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
         {{"Name\tSymbol", "IBM\tBIGBLU"}, {"BIGBLU"}, {"Name", "Symbol", "IBM"}},
         {{"(IBM,XYZ), %ES;5e"}, {"(IBM,XYZ)", "%ES;5e"}, {}},
         {{"100, 200"}, {}, {"100", "200"}},
+        {{"IBM MSFT XYZ", "EUR A0-FX", "#old ones too"}, {"IBM", "MSFT", "XYZ", "EUR A0-FX", "#old ones too"}, {}},
         {{"SAP-FSE\tSAP\t57,73", "VOD-LSE\tVODAFONE\t51,75"}, {"SAP-FSE", "VOD-LSE"}, {"SAP", "57", "73", "VODAFONE", "51", "75"}},
     };
     for (const auto& [lines, symbols, leftOut] : kCases) {
