@@ -97,6 +97,11 @@ void EQuoteView::StoreTypedSymbol(const std::string& typed) {
     const QuoteRecord* old = m_rows.At(line);
     const bool staysDivider = old && old->Kind() == QuoteRowKind::Divider && !typed.starts_with('#');
     SheetRows::Row row = MakeTypedRow(staysDivider ? '#' + typed : typed);
+    if (!row && !Trim(typed).empty()) { // such as ^GSPC, which no market can have
+        MessageBeep();
+        m_tellsLeftOut = true;
+        return Frame().SetStatusText(Format("%s not found.", Upper(Trim(typed))));
+    }
     if (row && old && row->Kind() == old->Kind()) {
         if (row->IsQuote()) row->Restore(); // a known symbol then tells its exchange
         if (row->IsQuote() ? IsSameSymbol(row->GetExpr(true), old->GetExpr(true)) : row->Label() == old->Label()) {

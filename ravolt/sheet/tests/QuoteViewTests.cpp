@@ -117,6 +117,12 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
     }
 }
 
+TEST_F(Sheet, WhatCanBeNoSymbolKeepsTheRow) {
+    Load(*sheet, {"IBM"});
+    Type(*sheet, "^GSPC");
+    EXPECT_THAT(Labels(*sheet), ElementsAre("IBM"));
+}
+
 TEST_F(Sheet, ConfirmingAnUnchangedSymbolKeepsItsRow) {
     Load(*sheet, {"IBM,mine"});
     Command(ID_EDIT_SYMBOL);
