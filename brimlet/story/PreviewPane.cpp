@@ -217,7 +217,8 @@ void CPreviewPane::Exec(WebCommand command) {
         m_awaiting = command;
         return;
     }
+    constexpr char kSharpS = '\xDF'; // a letter without a capital
     std::string fileName = m_headline ? m_headline->Text(HeadlineField::Headline) : "";
-    std::erase_if(fileName, [](char c) { return !IsDigit(c) && ToUpper(c) == ToLower(c) && c != ' '; });
+    std::erase_if(fileName, [](char c) { return !IsDigit(c) && ToUpper(c) == ToLower(c) && c != ' ' && c != kSharpS; });
     m_story.Exec(command, fileName);
 }

@@ -87,7 +87,7 @@ TEST_F(Story, AHiddenPaneLoadsAndMarksNothingUntilItIsShown) {
 }
 
 TEST_F(Story, OnlyTheRequestedLoadStaysInThePane) {
-    news.SendOne({"Oil: up 5%!"});
+    news.SendOne({"Oil: up 5%, gro\xDF!"});
     const ListWindow list(OpenList());
     ASSERT_TRUE(ShowRow(list, 0));
     ASSERT_TRUE(SoonLoaded(list));
@@ -108,7 +108,7 @@ TEST_F(Story, OnlyTheRequestedLoadStaysInThePane) {
     EXPECT_EQ(drive::Update(ID_FIND_NEXT), "disabled");
     EXPECT_EQ(drive::Update(ID_MARK_READ), "enabled");
     ASSERT_EQ(page.commands.size(), 3u);
-    EXPECT_EQ(page.commands[0], std::pair(WebCommand::SaveAs, std::string("Oil up 5")));
+    EXPECT_EQ(page.commands[0], std::pair(WebCommand::SaveAs, std::string("Oil up 5 gro\xDF")));
     EXPECT_EQ(page.commands[1].first, WebCommand::PrintPreview);
     EXPECT_EQ(page.commands[2].first, WebCommand::Find);
 }
