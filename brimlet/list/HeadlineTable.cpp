@@ -60,12 +60,23 @@ void CHeadlineTable::SelectOnly(int row) { SetSelection({{row, row}}, row); }
 
 // ---- Columns
 
-ColumnTable CHeadlineTable::AllColumns() {
+int CHeadlineTable::WidestTime() {
     constexpr int64_t kWidestTime = 1'117'275'480; // 28 May 2005 10:18 AM
     int width = 0;
     for (int hour = 0; hour < kSecondsPerDay / kSecondsPerHour; ++hour) // whatever the zone, one of them has two digits
         width = std::max(width, BoldWidth(m_timeFormat.Text(kWidestTime + hour * kSecondsPerHour)));
-    return DefaultColumns(width + 2 * kCellMargin);
+    return width + 2 * kCellMargin;
+}
+
+ColumnTable CHeadlineTable::AllColumns() { return DefaultColumns(WidestTime()); }
+
+// In a larger font their hours would be cut off.
+void CHeadlineTable::WidenTimes() {
+    for (int i = 0; i < std::ssize(m_columns); ++i)
+        if (FieldOfColumn(i) == HeadlineField::Time && GetColumnWidth(i) < WidestTime()) {
+            SetColumnWidth(i, WidestTime());
+            KeepWidth(i);
+        }
 }
 
 void CHeadlineTable::SetColumns(ColumnTable columns) {
@@ -153,6 +164,7 @@ void CHeadlineTable::TakeFont() {
     dc.SelectObject(&FontOf(true, false));
     m_rowHeight = dc.GetTextExtent("X").cy + kRowPadding;
     SetFont(nullptr); // the control measures its rows again
+    WidenTimes();
 }
 
 void CHeadlineTable::TakeTimeFormat() {

@@ -47,6 +47,8 @@ private:
     std::string CellText(const HeadlineRecord& record, HeadlineField field);
     CFont& FontOf(bool unread, bool hot) { return m_fonts[unread][hot]; }
     int BoldWidth(const std::string& text);
+    int WidestTime();
+    void WidenTimes();
     void ShowHeaderPictures();
     void FitColumn(int column);
     void KeepWidth(int column);

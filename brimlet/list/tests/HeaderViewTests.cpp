@@ -244,12 +244,14 @@ TEST_F(HeaderView, ADividerIsDraggedOrFitsTheVisibleTexts) {
 
 TEST_F(HeaderView, RowsGrowWithTheFont) {
     const ListWindow list = ListOf({"a"});
+    const int timeColumn = 3, before = list.table.GetColumnWidth(timeColumn);
     LOGFONT font = GetListFont();
     font.lfHeight = -30;
     SetSettingBinary(SettingId::Font, &font, sizeof font);
     CRect row;
     ASSERT_TRUE(list.table.GetItemRect(0, row));
     EXPECT_GT(row.Height(), 30);
+    EXPECT_GT(list.table.GetColumnWidth(timeColumn), 2 * before);
 }
 
 TEST_F(HeaderView, DamagedProfileValuesAreBounded) {
