@@ -37,14 +37,15 @@ void CSplitterWndEx::LayOutWithRoomBelow() {
     constexpr int kLeastBelow = 150;
     const int height = GetClientRect().Height(), most = height - std::min(kLeastBelow, height / 2);
     const RowInfo chosen = GetRowInfo(0);
-    if (GetRowInfo(GetRowCount() - 1).ideal >= 0 && chosen.ideal > most) SetRowInfo(0, {std::max(most, 0), chosen.least});
+    if (GetRowInfo(GetRowCount() - 1).ideal >= 0 && chosen.ideal > most) SetRowInfo(0, {most, chosen.least});
     CSplitterWnd::RecalcLayout();
     SetRowInfo(0, chosen);
 }
 
 void CSplitterWndEx::RecalcLayout() {
-    m_wasDragged |= IsDragging();
-    if (m_wasDragged)
+    const int height = GetClientRect().Height();
+    if (IsDragging()) m_heightAtDrag = height;
+    if (height >= m_heightAtDrag)
         CSplitterWnd::RecalcLayout();
     else
         LayOutWithRoomBelow();

@@ -13,6 +13,6 @@ private:
     void LayOutWithRoomBelow();
 
     std::string m_section;
-    bool m_wasDragged = false;
+    int m_heightAtDrag = INT_MAX; // as high as then, the user's choice holds whatever it leaves below
     std::vector<RowInfo> m_saved; // all windows share the section: one that hasn't changed doesn't overwrite another's
 };

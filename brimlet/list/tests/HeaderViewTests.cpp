@@ -290,10 +290,12 @@ TEST_F(HeaderView, TheSplitterIsSharedAndSinglePreviewHidesTheStory) {
 
     const ListWindow other(OpenList("!sym='XYZ'"));
     EXPECT_EQ(other.view.GetClientRect().Height(), 260);
-    other.document.Frame()->MoveWindow(0, 0, 700, 230); // as among tiled ones
-    EXPECT_GT(other.pane.GetClientRect().Height(), 80);
-    other.document.Frame()->MoveWindow(0, 0, 700, 450);
-    EXPECT_EQ(other.view.GetClientRect().Height(), 260);
+    for (const ListWindow* each : {&list, &other}) {
+        each->document.Frame()->MoveWindow(0, 0, 700, 230); // as among tiled ones
+        EXPECT_GT(each->pane.GetClientRect().Height(), 80);
+        each->document.Frame()->MoveWindow(0, 0, 700, 450);
+        EXPECT_EQ(each->view.GetClientRect().Height(), 260);
+    }
 }
 
 TEST_F(HeaderView, OneClickOpensOnlyWithHotTracking) {
