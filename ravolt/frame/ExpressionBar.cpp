@@ -80,7 +80,7 @@ void ExpressionBar::RefreshWholeDay(const std::string& interval) {
 
 bool ExpressionBar::GetInterval(std::string& text) const {
     const CComboBox* box = IntervalBox();
-    text = box ? box->GetWindowText() : "";
+    text = box ? Trim(box->GetWindowText()) : "";
     if (text.empty()) return false;
     const bool wholeDay = WholeDayBox()->GetCheck() && AllowsAllSessions(text);
     if (ToUpper(text[0]) == 'T') text = "0";
@@ -379,9 +379,10 @@ void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
     const bool begins = !m_typedFor;
     m_typedFor = Frame().GetTopView();
-    std::string text = CleanText(intervalBox);
-    const bool hadBlanks = std::erase(text, ' ') > 0;
-    if (hadBlanks) {
+    const std::string typed = CleanText(intervalBox);
+    std::string text = typed;
+    const bool hadBlanks = std::erase(text, ' ') > 0, mayBeFormula = !m_intervalFromComma && !typed.starts_with(' '); // "1 / XYZ"
+    if (hadBlanks && !mayBeFormula) {
         intervalBox.SetWindowText(text);
         intervalBox.SetEditSel(int(text.size()), int(text.size()));
     }
@@ -401,6 +402,7 @@ void ExpressionBar::OnIntervalChanged() {
         WholeDayBox()->SetCheck(BST_CHECKED);
     }
     if (!m_intervalFromComma && !IsIntervalText(text)) {
+        text = typed;
         if (begins) text = WithoutOldInterval(text, intervalBox);
         const bool takesSymbol = symbolBox.IsWindowEnabled();
         intervalBox.SetWindowText(takesSymbol ? m_strToolbarInterval : "");
