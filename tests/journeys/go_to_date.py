@@ -38,7 +38,7 @@ with Desk() as desk:
     desk.press("Home")
 
     desk.type("2 * MSFT,D\n")  # begins like an interval
-    desk.sees("2 [*] MSFT,D*")
+    desk.sees("2 [*] *MSFT,D*")
     desk.type("IBM, 1\n")
     desk.sees("*IBM,1 --*")
     desk.type("MSFT,1h\n")
