@@ -175,9 +175,13 @@ BOOL CDlgAlarmManual::OnInitDialog() {
     UpdateData();
     m_atOpening = m_values;
     const bool opensUnasked = m_alarm.m_state == AlarmState::kFired;
-    if (opensUnasked) m_typedAhead.Begin();
     GotoDlgCtrl(GetDlgItem(opensUnasked ? UINT(IDOK) : m_symbol.empty() ? kSymbol : kTarget));
     return FALSE;
+}
+
+void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
+    if (show && m_alarm.m_state == AlarmState::kFired) m_typedAhead.Begin(); // nobody has seen it before
+    CDialog::OnShowWindow(show, status);
 }
 
 // What is typed on the button of an alert that has fired was meant for a window below, and so is the Enter behind it.

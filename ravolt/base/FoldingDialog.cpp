@@ -8,12 +8,16 @@ CFoldingDialog::CFoldingDialog(UINT number, const std::string& title, std::span<
 }
 
 BOOL CFoldingDialog::OnInitDialog() {
-    m_typedAhead.Begin();
     CDialog::OnInitDialog();
     ShowOptions(false);
     SetDefID(FirstButton());
     GotoDlgCtrl(GetDlgItem(FirstButton()));
     return FALSE;
+}
+
+void CFoldingDialog::OnShowWindow(BOOL show, UINT status) {
+    if (show) m_typedAhead.Begin();
+    CDialog::OnShowWindow(show, status);
 }
 
 BOOL CFoldingDialog::PreTranslateMessage(MSG& message) { return m_typedAhead.Takes(message) || CDialog::PreTranslateMessage(message); }

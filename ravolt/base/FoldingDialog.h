@@ -10,6 +10,7 @@ public:
 
 protected:
     BOOL OnInitDialog() override;
+    void OnShowWindow(BOOL show, UINT status) override;
     BOOL PreTranslateMessage(MSG& message) override; // letters press its buttons, and may have been meant for the next symbol
     virtual UINT FirstButton() const = 0;            // the default, which has the focus
 
