@@ -37,8 +37,8 @@ with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sun
         desk.sees(f"{window} SPL JUN12 45 Call*")
     after = desk.market.last("SPL FI")
     assert after != before
-    for window in ("*SPL FI,1 --*", "*SPL FI,T --*"):
-        desk.until(lambda: newest_close(window) == after, f"the last price of the new option in {window}")
+    desk.until(lambda: newest_close("*SPL FI,T --*") == after, "the last price of the new option in the tape")
+    desk.until(lambda: abs(float(newest_close("*SPL FI,1 --*") or 0) - float(after) / 2) < 0.006, "the same in today's shares in the bars")
 
 with Desk("2012-06-04 08:00") as desk:
     desk.until(desk.has_quotes, "quotes in the morning")

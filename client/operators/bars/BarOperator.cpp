@@ -7,6 +7,7 @@
 #include "client/refdata/Property.h"
 #include "client/refdata/RefData.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/include/ParsedSymbol.h"
 
 #include <algorithm>
 #include <cmath>
@@ -103,12 +104,19 @@ bool BarOperator::ChooseHours() {
     return true;
 }
 
+// An option is split with its stock.
+static std::string SplitSymbol(const std::string& symbol) {
+    const size_t prefix = symbol.find(':') + 1; // 0 without one
+    const auto parsed = ParseSymbol(symbol.substr(prefix));
+    return parsed && parsed->GetOptionParts() ? parsed->root : symbol;
+}
+
 bool BarOperator::Create() {
     for (const FieldRow& field : kFields)
         if (!m_fields.AddField(field.name, field.kind < 0 ? m_priceKind : field.kind, field.value == &BarRecord::close ? 0x80000000 : 0))
             return false;
     std::string symbol;
-    if (m_session.GetSymbolText(m_symbol, symbol)) m_corpActsId = TheRefData().corpActions.GetSymbolId(symbol.c_str());
+    if (m_session.GetSymbolText(m_symbol, symbol)) m_corpActsId = TheRefData().corpActions.GetSymbolId(SplitSymbol(symbol).c_str());
     if (m_corpActsId && !m_hours.Init(m_request.GetHoursQuery())) return false;
     return m_index.Init(m_request, m_session);
 }
