@@ -3,6 +3,7 @@
 #include "ECommon/Globals.h"
 #include "ECommon/OptionSymbolSetRequest.h"
 #include "client/include/ArkwellClient.h"
+#include "client/include/SplitShares.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
@@ -222,6 +223,15 @@ double OptionChain::GetInterestRatePercent() const {
     return rate <= kHighestInterestRate ? std::max(rate, 0.0) : 0; // "IRX" is a stock, "$IRX" the rate
 }
 
+// On the morning of a split the strikes are in new shares, and the prices still in old ones.
+static bool IsFromBeforeSplit(const LiveRow& underlying, const SnapshotSet& quote) {
+    uint32_t day = 0;
+    if (!quote.GetDWord(Snap::CurrentDay, &day) || !day) return false;
+    ETime shown;
+    shown.SetYMDFromNumber(int(day));
+    return SharesForOne(underlying.GetOpenedExpr(), shown, pArkwellClient->GetServerETime().GetDate()) != 1;
+}
+
 // While its options don't trade they show the prices of their last session, and a stock that trades longer has moved on. So all belongs to
 // that session's close then: yesterday's option prices say nothing about this morning's stock.
 OptionMarket OptionChain::ReadMarket() const {
@@ -231,6 +241,7 @@ OptionMarket OptionChain::ReadMarket() const {
     const SnapshotSet* quote = m_underlying.GetSet();
     uint32_t isOpen = 1; // not every service tells it
     if (quote && quote->GetDWord(Snap::IsOpen, &isOpen) && !isOpen) market.day = DayOf(m_underlying, Snap::CurrentDay);
+    if (!isOpen && IsFromBeforeSplit(m_underlying, *quote)) market.price = market.previous = 0;
     if (!market.day) market.day = DateCalc_Today();
     if (isOpen) {
         const double bid = PriceOf(m_underlying, Snap::Bid), ask = PriceOf(m_underlying, Snap::Ask);
