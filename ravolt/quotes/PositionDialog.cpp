@@ -94,17 +94,18 @@ CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId
     constexpr UINT kHelpTopic = 8; // of quote sheets, which tells of positions
     m_helpContext = kHelpTopic;
     const auto text = [&](std::optional<double> price) { return price ? ExactPriceToText(*price, m_priceType) : ""; };
-    const auto last = row.GetSet() && !position.IsHeld() ? row.GetSet()->GetExactValue(Snap::Last) : std::nullopt;
+    const bool anew = !position.IsHeld() || position.isOfOther; // whose prices were another contract's
+    const auto last = row.GetSet() && anew ? row.GetSet()->GetExactValue(Snap::Last) : std::nullopt;
     m_values = {.symbol = row.GetExpr(),
-                .price = text(position.basis ? position.basis : last),
-                .stop = text(position.stop),
+                .price = text(position.basis && !position.isOfOther ? position.basis : last),
+                .stop = position.isOfOther ? "" : text(position.stop),
                 .side = position.shares < 0,
                 .multiplier = position.multiplier,
                 .useBidAsk = position.useBidAsk,
                 .commission = position.commission};
     const ETime today = TradeDate(row.GetExpr(), row.GetSet());
     m_latestEntry = std::max(today, position.date);
-    (position.date != ETime() ? position.date : today).GetYMD(m_values.year, m_values.month, m_values.day);
+    (position.date != ETime() && !position.isOfOther ? position.date : today).GetYMD(m_values.year, m_values.month, m_values.day);
 
     OnNotify(kSharesSpin, UDN_DELTAPOS, &CDlgPosition::OnSharesStep);
     OnNotify(kDateSpin, UDN_DELTAPOS, &CDlgPosition::OnDateStep);
