@@ -1,5 +1,7 @@
 #include "ravolt/base/DynaEditCtrl.h"
 
+#include "ravolt/base/FrameCalls.h"
+
 #include <algorithm>
 
 CDynaEditCtrl::CDynaEditCtrl(std::function<void()> finish) : m_finish(std::move(finish)) {
@@ -55,10 +57,9 @@ void CDynaEditCtrl::FitText() {
 
 void CDynaEditCtrl::OnChar(UINT character, UINT repeat, UINT flags) {
     constexpr UINT kCtrlEnter = 10, kEscape = 27;
-    if (character == kCtrlEnter || character == kEscape)
-        m_finish();
-    else
-        CEdit::OnChar(character, repeat, flags);
+    if (character == kCtrlEnter || character == kEscape) return m_finish();
+    Frame().MarkWorkspaceDirty(); // it may have been saved since the field was opened
+    CEdit::OnChar(character, repeat, flags);
 }
 
 CBrush* CDynaEditCtrl::OnReflectedCtlColor(CDC& dc, UINT) {
