@@ -85,9 +85,9 @@ public:
 
 private:
     bool eventFilter(QObject*, QEvent* event) override {
-        constexpr uint64_t kGlance = 500, kPause = 1000; // ms; nobody reads and answers within the first
+        constexpr uint64_t kPause = 1000; // ms; nobody reads a question and answers it in less
         const uint64_t now = TickCount64();
-        if (event->type() == QEvent::Paint && !m_closedUntil) m_closedUntil = now + kGlance;
+        if (event->type() == QEvent::Paint && !m_closedUntil) m_closedUntil = now + kPause;
         if (event->type() != QEvent::KeyPress) return false;
         const auto& key = static_cast<const QKeyEvent&>(*event);
         if (key.key() == Qt::Key_Escape && !m_unasked) return false; // loses nothing
@@ -95,7 +95,7 @@ private:
         const bool isLetter = !text.isEmpty() && text.front().isPrint() && !text.front().isSpace();
         const bool isMeant = m_closedUntil && now >= m_closedUntil && !(isLetter && m_unasked);
         if (isMeant) return false;
-        if (isLetter) m_closedUntil = now + (m_unasked ? kPause : kGlance);
+        if (isLetter) m_closedUntil = now + kPause;
         return true;
     }
     const bool m_unasked;
