@@ -69,7 +69,7 @@ void LineSession::Run() {
     bool atStart = true; // later a web page could hide a request in what it makes a browser post here
     while (m_lasting.empty() ? m_peer.Receive(INFINITE) : m_peer.ReceiveThisSecond()) {
         if (atStart && ServeWebRequest(m_peer, m_market)) return;
-        for (;;) {
+        for (uint64_t flushed = TickCount64();;) {
             const std::string_view input = m_peer.Input();
             const size_t end = input.find('\n');
             if (end == std::string_view::npos) {
@@ -86,6 +86,11 @@ void LineSession::Run() {
             m_peer.Use(end + 1);
             atStart = false;
             if (!line.empty()) Answer(line);
+            constexpr uint64_t kLong = 1000; // ms; who hears nothing hangs up, and his other questions would go on burdening the market
+            if (TickCount64() - flushed < kLong) continue;
+            Flush();
+            if (!m_peer.IsOpen()) return;
+            flushed = TickCount64();
         }
         if (!m_lasting.empty()) SendLasting(Now());
         Flush();
