@@ -34,6 +34,8 @@ bool CorpActions::LoadCorpActions(const std::string& folder) {
     const CSingleLock lock(m_section);
     Clear();
     const ETime now = MarketNow();
+    m_folder = folder;
+    m_loadedOn = now.GetDate();
     ETime date;
     for (std::string line; file.ReadLine(line);) {
         if (line.starts_with(';')) continue;
@@ -52,6 +54,10 @@ bool CorpActions::LoadCorpActions(const std::string& folder) {
             addCorpAction(symbol, date, ParseDouble(ratio), ParseDouble(line.substr(slash + 1)));
     }
     return true;
+}
+
+void CorpActions::LoadThoseOfToday() {
+    if (!m_folder.empty() && m_loadedOn != MarketNow().GetDate()) LoadCorpActions(std::string(m_folder));
 }
 
 void CorpActions::addCorpAction(const std::string& symbol, ETime date, double first, double second) {
@@ -91,6 +97,7 @@ bool CorpActions::GetFactor(uint32_t symbolId, ETime time, double& factor) {
 
 double SharesForOne(const std::string& symbol, ETime held, ETime day) {
     CorpActions& actions = TheRefData().corpActions;
+    actions.LoadThoseOfToday(); // a computer that wakes after midnight asks before the client's own turn
     const uint32_t id = actions.GetSymbolId(symbol.c_str());
     double all = 1, later = 1; // what prices of the two days are multiplied with
     if (id && actions.GetFactor(id, held, all)) actions.GetFactor(id, day, later);

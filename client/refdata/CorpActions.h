@@ -16,6 +16,7 @@ struct CorpAction {
 class CorpActions {
 public:
     bool LoadCorpActions(const std::string& folder); // a missing file keeps what is there; numbers stay valid
+    void LoadThoseOfToday();                         // where a day has begun since
     void addCorpAction(const std::string& symbol, ETime date, double first, double second);
     uint32_t GetSymbolId(const char* symbol); // 0: no actions; callers then ask no further
     bool GetFactor(uint32_t symbolId, ETime time, double& factor);
@@ -27,6 +28,8 @@ private:
     const std::vector<CorpAction>* Find(uint32_t symbolId);
 
     CCriticalSection m_section;
+    std::string m_folder;
+    ETime m_loadedOn;
     StringDictionary m_symbols;
     std::vector<std::vector<CorpAction>> m_actions; // by symbol number, by date
     std::unordered_set<uint32_t> m_reported;        // "not found" is logged once a symbol

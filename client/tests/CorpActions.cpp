@@ -62,6 +62,9 @@ TEST(CorpActions, CountFromNewYorksMidnight) {
         ASSERT_TRUE(actions.LoadCorpActions(TestHome::Folder()));
         double factor = 0;
         EXPECT_EQ(actions.GetFactor(actions.GetSymbolId("SPL"), Day(20120601), factor), hours > 0);
+        SetTestClock(midnight + 3 * 3600);
+        actions.LoadThoseOfToday();
+        EXPECT_TRUE(actions.GetFactor(actions.GetSymbolId("SPL"), Day(20120601), factor));
     }
     ClearTestClock();
 }
