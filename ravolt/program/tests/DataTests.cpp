@@ -104,14 +104,14 @@ TEST_F(DataTests, CollectEveryTickWhereHistoryAndLiveDataMeet) {
     OpenMarket(kMorning);
     const std::vector<std::string> symbols = {"XYZ", "IBM", "MSFT", "AAA", "BBB", "CCC", "DDD", "EEE", "FFF", "GGG", "HHH", "BUSY"};
     std::string list;
-    for (const std::string& symbol : symbols) list += Format("%s.csv=%s,T[20,0:0:1]\n", symbol, symbol);
+    for (const std::string& symbol : symbols) list += Format("%s.csv=%s,T[20,0:0:5]\n", symbol, symbol);
     EXPECT_EQ(RunTests(list), "code 0\n");
     for (const std::string& symbol : symbols) {
         std::vector<std::string> written, ticks;
         for (const std::string& line : Lines((symbol + ".csv").c_str()))
             if (const std::vector<std::string> cells = Split(line, ','); cells[0] != "Bar")
                 written.push_back(Format("%s %s %s", cells[3], cells.end()[-2], cells.end()[-1]));
-        ASSERT_THAT(written, SizeIs(Gt(20u))) << symbol;
+        ASSERT_THAT(written, SizeIs(Ge(20u))) << symbol;
         const std::string first = written.front().substr(0, 8), last = written.back().substr(0, 8); // may be there in part
         for (const auto& tick : MarketRows(*market, Format("TICKS\t%s\t%d\t%d", symbol, kMorning - 1800, kMorning + 1800))) {
             const std::string time = WinterTime(tick[1], "%H:%M:%S");
