@@ -83,7 +83,7 @@ private:
 struct FileDialogWindow : QFileDialog {
     explicit FileDialogWindow(CFileDialog& dialog) : m_dialog(dialog) {
         setOption(DontUseNativeDialog);
-        setOption(DontConfirmOverwrite, !(dialog.m_flags & OFN_OVERWRITEPROMPT));
+        setOption(DontConfirmOverwrite); // our own question takes no keys that were typed before anybody can have read it
         setOption(HideNameFilterDetails, false);
         setSidebarUrls(UsersFolders());
         setAcceptMode(dialog.m_open ? AcceptOpen : AcceptSave);
@@ -150,6 +150,13 @@ struct FileDialogWindow : QFileDialog {
         else if (!m_dialog.m_open && name.contains(u'.') && !hasOwn) // "Monday 28.12." has dots of its own
             field->setText(name + (ending.isEmpty() ? QString() : QStringLiteral(".")) + defaultSuffix());
     }
+    bool MayReplace() const {
+        const QFileInfo file(selectedFiles().value(0));
+        return m_dialog.m_open || !(m_dialog.m_flags & OFN_OVERWRITEPROMPT) || !file.isFile()
+               || AfxMessageBox(Format("%s already exists.\nDo you want to replace it?", FromQt(file.fileName())),
+                                MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2)
+                      == IDYES;
+    }
     void TakeOver() { m_dialog.m_path = FromQt(selectedFiles().value(0)); }
     void accept() override {
         FitExtension();
@@ -159,7 +166,7 @@ struct FileDialogWindow : QFileDialog {
             return;
         }
         if (panel.m_hWnd && !panel.Exchange(true)) return;
-        if (m_dialog.OnFileNameOK()) return;
+        if (m_dialog.OnFileNameOK() || !MayReplace()) return;
         QFileDialog::accept();
     }
 
