@@ -138,6 +138,16 @@ bool ExpressionBar::LeavesToView(const MSG& message) const {
            && !m_isClicked && !IsTyping() && Frame().GetTopView();
 }
 
+// The interval box has the keys after each symbol, and a click into it still means all of the old interval. The next one sets the caret.
+void ExpressionBar::NoteClick(const CWnd* target) {
+    const bool isFirst = !std::exchange(m_isClicked, target && m_wndExpressionBar.IsChild(target));
+    const CComboBox* box = IntervalBox();
+    if (!isFirst || !m_isClicked || !box || !box->IsChild(target) || !HasFocus(*box) || IsTyping()) return;
+    PostFunction([this, frame = m_frame.m_hWnd] { // after the click's own work
+        if (IsWindow(frame)) SelectInterval();
+    });
+}
+
 bool ExpressionBar::BeginsOnButton(const MSG& message) {
     const CWnd* box = WholeDayBox();
     if (message.message != WM_CHAR || !box || message.hwnd != box->m_hWnd || !BeginsSymbol(UINT(message.wParam))) return false;

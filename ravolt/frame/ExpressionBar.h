@@ -33,7 +33,7 @@ public:
     bool IsTyping() const;                       // what is in the boxes isn't applied yet
     bool LeavesToView(const MSG& message) const; // arrows and the like, after Enter
     bool BeginsOnButton(const MSG& message);     // a letter there begins the next symbol, as everywhere
-    void NoteClick(const CWnd* target) { m_isClicked = target && m_wndExpressionBar.IsChild(target); }
+    void NoteClick(const CWnd* target);
     void EnableSymbol(bool enable);
     void AddRecentSymbol(const std::string& symbol);
     void TrimRecentSymbols(int most);
