@@ -145,10 +145,12 @@ struct FileDialogWindow : QFileDialog {
         if (!field || defaultSuffix().isEmpty()) return;
         const QString name = field->text().trimmed(), ending = name.section(u'.', -1);
         const bool hasOwn = ending.size() <= kLongest && !ending.isEmpty() && ending.front().isLetter() && !ending.contains(u' ');
-        if (m_dialog.m_open && QFileInfo(directory().filePath(name)).isFile())
+        const QString whole = name + (ending.isEmpty() ? QString() : QStringLiteral(".")) + defaultSuffix();
+        const auto exists = [this](const QString& file) { return QFileInfo(directory().filePath(file)).isFile(); };
+        if (m_dialog.m_open && exists(name))
             setDefaultSuffix({});
-        else if (!m_dialog.m_open && name.contains(u'.') && !hasOwn) // "Monday 28.12." has dots of its own
-            field->setText(name + (ending.isEmpty() ? QString() : QStringLiteral(".")) + defaultSuffix());
+        else if (name.contains(u'.') && (m_dialog.m_open ? exists(whole) : !hasOwn)) // "Monday 28.12." has dots of its own
+            field->setText(whole);
     }
     bool MayReplace() const {
         const QFileInfo file(selectedFiles().value(0));

@@ -72,12 +72,13 @@ TEST(FileDialog, ANameInAnyLettersCanBeChosen) {
 
 TEST(FileDialog, ADotInANameBeginsNoExtensionUnlessItLooksLikeOne) {
     const std::string folder = SuiteFolder() + "dots/";
-    ASSERT_TRUE(CreateFolders(folder) && WriteWholeFile(folder + "plain", "x"));
+    ASSERT_TRUE(CreateFolders(folder) && WriteWholeFile(folder + "plain", "x") && WriteWholeFile(folder + "Look 28.12.rvw", "x"));
     const std::tuple<BOOL, const char*, const char*> cases[] = {{FALSE, "Trading 28.12.2026", "Trading 28.12.2026.rvw"},
                                                                 {FALSE, "Look 1.2 of mine", "Look 1.2 of mine.rvw"},
                                                                 {FALSE, "Monday 28.12.", "Monday 28.12.rvw"},
                                                                 {FALSE, "other.csv", "other.csv"},
                                                                 {TRUE, "plain", "plain"},
+                                                                {TRUE, "Look 28.12", "Look 28.12.rvw"},
                                                                 {TRUE, "missing", "missing.rvw"}};
     for (const auto& [open, typed, taken] : cases) {
         CFileDialog dialog(open, "rvw", "", 0, "Workspaces|*.rvw||");
