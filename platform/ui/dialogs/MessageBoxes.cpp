@@ -85,7 +85,7 @@ public:
 
 private:
     bool eventFilter(QObject*, QEvent* event) override {
-        constexpr uint64_t kPause = 1000; // ms; nobody reads a question and answers it in less
+        constexpr uint64_t kPause = 1000, kBetweenLetters = 500; // ms; nobody reads a question and answers it in less than the first
         const uint64_t now = TickCount64();
         if (event->type() == QEvent::Paint && !m_closedUntil) m_closedUntil = now + kPause;
         if (event->type() != QEvent::KeyPress) return false;
@@ -95,7 +95,8 @@ private:
         const bool isLetter = !text.isEmpty() && text.front().isPrint() && !text.front().isSpace();
         const bool isMeant = m_closedUntil && now >= m_closedUntil && !(isLetter && m_unasked);
         if (isMeant) return false;
-        if (isLetter) m_closedUntil = now + kPause;
+        if (isLetter && m_closedUntil)
+            m_closedUntil = std::max(m_closedUntil, now + (m_unasked ? kPause : kBetweenLetters)); // an answer may be repeated
         return true;
     }
     const bool m_unasked;
