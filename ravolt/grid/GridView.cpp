@@ -230,9 +230,9 @@ void GridView::OnVScroll(UINT code, UINT position, CWnd*) {
     case SB_LINEUP: return ScrollTo(m_topLine - 1);
     case SB_LINEDOWN: return ScrollTo(m_topLine + 1);
     case SB_PAGEUP: return ScrollTo(m_topLine - VisibleLines());
-    case SB_PAGEDOWN: return ScrollTo(m_topLine + VisibleLines());
+    case SB_PAGEDOWN: return ScrollTo(std::min(m_topLine + VisibleLines(), std::max(m_topLine, LastPage())));
     case SB_TOP: return ScrollTo(0);
-    case SB_BOTTOM: return ScrollTo(LineCount() - 1);
+    case SB_BOTTOM: return ScrollTo(LastPage());
     case SB_THUMBPOSITION:
     case SB_THUMBTRACK: return ScrollTo(int(position));
     }

@@ -8,6 +8,7 @@
 #include "ravolt/grid/GridPages.h"
 #include "ravolt/grid/QuoteEdit.h"
 
+#include <algorithm>
 #include <optional>
 
 struct GridHabits {
@@ -39,6 +40,7 @@ public:
 
     // ---- Scrolling and the cursor
     int TopLine() const { return m_topLine; }
+    int LastPage() const { return std::max(LineCount() - std::max(VisibleLines(), 1), 0); } // its top line; lines fill it
     int CursorLine() const { return m_cursorLine; }
     void ScrollTo(int topLine); // the cursor is taken along
     void ScrollToColumn(int first);

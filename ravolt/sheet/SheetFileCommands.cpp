@@ -49,7 +49,7 @@ bool EQuoteView::LoadState(StreamData& stream) {
     m_listRequest = state.listRequest;
     SetSheetTitle(state.title);
     ResetView();
-    ScrollTo(state.topLine);
+    ScrollTo(std::min(state.topLine, LastPage()));
     SetHotList(state.hotList);
     ScrollToColumn(state.firstColumn);
     RowsChanged();

@@ -84,7 +84,7 @@ void EQuoteView::RebuildHotListRows() {
     SetSheetTitle(m_hotList.Title());
     OpenWaitingRows();
     SortRows();
-    if (TopLine() >= LineCount()) ScrollTo(std::max(LineCount() - VisibleLines(), 0));
+    if (TopLine() >= LineCount()) ScrollTo(LastPage());
     LinesChanged();
 }
 

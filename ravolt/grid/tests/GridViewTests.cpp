@@ -94,6 +94,8 @@ TEST_F(Grid, CursorAndTopLineTakeEachOtherAlong) {
     grid->SendMessage(WM_KEYDOWN, VK_END);
     EXPECT_EQ(place(), std::pair(100 - visible, 99));
     EXPECT_EQ(grid->GetScrollPos(SB_VERT), 100 - visible);
+    grid->SendMessage(WM_KEYDOWN, VK_NEXT);
+    EXPECT_EQ(place(), std::pair(100 - visible, 99)) << "the last page stays full";
     grid->SendMessage(WM_KEYDOWN, VK_HOME);
     EXPECT_EQ(place(), std::pair(0, 0));
     for (int i = 0; i < 3; ++i) drive::Mouse(*grid, "wheel -80", {50, 50});
