@@ -1,5 +1,6 @@
 #include "ravolt/sheet/PastedSymbols.h"
 
+#include "client/include/Formula.h"
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Text.h"
 
@@ -33,6 +34,9 @@ Fields SplitFields(const std::string& line) {
 bool HasDigit(const std::string& text) {
     return std::ranges::any_of(text, [](char c) { return c >= '0' && c <= '9'; });
 }
+
+// A number alone may be a symbol, and so may a group such as (IBM,XYZ).
+bool HasOperations(const std::string& text) { return text.find_first_of(" (", 1) != std::string::npos && IsFormula(text.c_str()); }
 
 // By its form alone: names are longer or have small letters behind a capital, and numbers have no letters.
 bool LooksLikeSymbol(const std::string& text) {
@@ -86,11 +90,16 @@ Fields SplitWords(const std::string& line) {
 
 PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
     PastedSymbols pasted;
+    const auto take = [&](const std::string& field, bool isSymbol) {
+        const bool isFormula = HasOperations(field);
+        pasted.hasFormulas |= isFormula;
+        (isSymbol && !isFormula ? pasted.lines : pasted.leftOut).push_back(field);
+    };
     std::vector<Fields> table;
     for (const std::string& line : lines) table.push_back(line.starts_with('#') ? Fields{Trim(line)} : SplitFields(line));
     if (std::ranges::all_of(table, [](const Fields& fields) { return fields.size() == 1; })) {
         for (const Fields& fields : table)
-            for (const std::string& symbol : SplitWords(fields[0])) pasted.lines.push_back(symbol);
+            for (const std::string& symbol : SplitWords(fields[0])) take(symbol, true);
         return pasted;
     }
     const bool hasTabs = std::ranges::any_of(lines, [](const std::string& line) { return line.find('\t') != std::string::npos; });
@@ -100,9 +109,8 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
         for (size_t column = 0; column < fields.size(); ++column) {
             const std::string& field = fields[column];
             if (field.empty()) continue;
-            const bool taken = isList || (fields.size() == 1 && field.starts_with('#'))
-                               || (column == symbolColumn && LooksLikeSymbol(field) && !IsHeading(field));
-            (taken ? pasted.lines : pasted.leftOut).push_back(field);
+            take(field, isList || (fields.size() == 1 && field.starts_with('#'))
+                            || (column == symbolColumn && LooksLikeSymbol(field) && !IsHeading(field)));
         }
     return pasted;
 }

@@ -8,6 +8,7 @@
 struct PastedSymbols {
     std::vector<std::string> lines; // one for each row of the sheet: a symbol, "#divider", or nothing
     std::vector<std::string> leftOut;
+    bool hasFormulas = false; // among those left out; they have no quote
 };
 
 PastedSymbols ReadPastedSymbols(std::span<const std::string> lines);

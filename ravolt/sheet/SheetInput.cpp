@@ -97,7 +97,7 @@ void EQuoteView::StoreTypedSymbol(const std::string& typed) {
     const QuoteRecord* old = m_rows.At(line);
     const bool staysDivider = old && old->Kind() == QuoteRowKind::Divider && !typed.starts_with('#');
     SheetRows::Row row = MakeTypedRow(staysDivider ? '#' + typed : typed);
-    if (!row && !Trim(typed).empty()) { // such as ^GSPC, which no market can have
+    if (row && row->IsQuote() && Frame().IsReady() && !m_rows.IsReleased() && !row->Restore()) { // ^GSPC, which no market can have
         MessageBeep();
         m_tellsLeftOut = true;
         return Frame().SetStatusText(Format("%s not found.", Upper(Trim(typed))));
@@ -132,7 +132,8 @@ PastedSymbols EQuoteView::ReadPasted(const std::string& text) {
     std::string names;
     for (const std::string& name : std::span(pasted.leftOut).first(std::min(pasted.leftOut.size(), kMostNamed))) names += ' ' + name + ',';
     names.back() = pasted.leftOut.size() > kMostNamed ? '\x85' : '.';
-    Frame().SetStatusText(Format("Symbols taken: %d. Left out:%s", pasted.lines.size(), names));
+    const char* reason = pasted.hasFormulas ? " A quote sheet takes symbols, no formulas." : "";
+    Frame().SetStatusText(Format("Symbols taken: %d. Left out:%s%s", pasted.lines.size(), names, reason));
     m_tellsLeftOut = true;
     return pasted;
 }

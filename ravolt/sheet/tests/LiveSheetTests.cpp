@@ -55,6 +55,10 @@ struct LiveSheet : testing::Test {
 
 TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
     for (const char* text : {"ibm", "subtotal", "xyz", "zzq", "total"}) Type(*sheet, text);
+    sheet->SetCurrentRow(0, false);
+    sheet->SendMessage(WM_COMMAND, ID_EDIT_SYMBOL);
+    Type(*sheet, "^GSPC"); // can be no symbol
+    EXPECT_EQ(Labels(*sheet)[0], "IBM");
     ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(0) && HasPrice(2) && Shown(*sheet, 3, Snap::Title).ends_with("(Not Found!)"); }));
     EXPECT_FALSE(HasPrice(3));
 

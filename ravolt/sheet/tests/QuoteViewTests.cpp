@@ -62,7 +62,7 @@ struct Sheet : testing::Test {
         sheet->ScrollToColumn(1);
     }
 
-    ShownView<EQuoteView> other{{600, 300}}, sheet{{600, 300}};
+    ShownView<EQuoteView> other{{600, 100}}, sheet{{600, 100}};
     std::vector<std::string> boxes;
 };
 
@@ -107,6 +107,7 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
         {{"Name\tSymbol", "IBM\tBIGBLU"}, {"BIGBLU"}, {"Name", "Symbol", "IBM"}},
         {{"(IBM,XYZ), %ES;5e"}, {"(IBM,XYZ)", "%ES;5e"}, {}},
         {{"100, 200"}, {}, {"100", "200"}},
+        {{"XYZ - IBM", "6758", "ibm * 2", "RSI(IBM,14)", "ES H2:M2"}, {"6758", "ES H2:M2"}, {"XYZ - IBM", "ibm * 2", "RSI(IBM,14)"}},
         {{"IBM MSFT XYZ", "EUR A0-FX", "#old ones too"}, {"IBM", "MSFT", "XYZ", "EUR A0-FX", "#old ones too"}, {}},
         {{"SAP-FSE\tSAP\t57,73", "VOD-LSE\tVODAFONE\t51,75"}, {"SAP-FSE", "VOD-LSE"}, {"SAP", "57", "73", "VODAFONE", "51", "75"}},
     };
@@ -117,9 +118,11 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
     }
 }
 
-TEST_F(Sheet, WhatCanBeNoSymbolKeepsTheRow) {
+TEST_F(Sheet, AFormulaKeepsTheRow) {
     Load(*sheet, {"IBM"});
-    Type(*sheet, "^GSPC");
+    Command(ID_EDIT_SYMBOL);
+    ASSERT_TRUE(sheet->IsEditing());
+    Type(*sheet, "XYZ - IBM");
     EXPECT_THAT(Labels(*sheet), ElementsAre("IBM"));
 }
 
