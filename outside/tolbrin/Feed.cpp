@@ -166,13 +166,14 @@ void LineFeed::WithInstrument(const std::string& symbol, std::function<void(cons
     const auto known = m_instruments.find(symbol);
     if (known != m_instruments.end()) return use(known->second);
     m_line.Ask("INFO\t" + symbol, [this, symbol, use = std::move(use)](Answer& answer) {
+        RowReader row(answer.rows);
+        row.Text(); // class
+        row.Text(); // name
+        const double unit = ParseDouble(row.Text());
         Instrument instrument;
-        instrument.known = answer.status == kDone && !answer.rows.empty();
+        instrument.known = answer.status == kDone && unit > 0;
         if (instrument.known) {
-            RowReader row(answer.rows);
-            row.Text(); // class
-            row.Text(); // name
-            instrument.unit = ParseDouble(row.Text());
+            instrument.unit = unit;
             const std::string_view code = row.Text();
             if (!code.empty()) instrument.unitCode = code[0];
             m_instruments[symbol] = instrument;

@@ -1,10 +1,12 @@
 #include "outside/tolbrin/TickFeed.h"
 
+#include "outside/tolbrin/Log.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
+#include <charconv>
 
 namespace tolbrin {
 namespace {
@@ -76,6 +78,43 @@ int64_t VolumeOf(int64_t volume, int64_t trades) { return volume ? volume : trad
 
 int64_t StartOf(std::string_view row) { return RowReader(row).Number(); }
 
+// Each letter of the form is a field: a whole number, or with an "o" an optional one.
+bool HasNumbers(std::string_view row, std::string_view form) {
+    size_t at = 0;
+    for (const char kind : form) {
+        if (at > row.size()) return false;
+        const std::string_view field = row.substr(at, row.find('\t', at) - at);
+        int64_t number;
+        const auto [end, error] = std::from_chars(field.data(), field.data() + field.size(), number);
+        if ((error != std::errc() || end != field.data() + field.size()) && !(kind == 'o' && field.empty())) return false;
+        at += field.size() + 1;
+    }
+    return true;
+}
+bool IsSoundBar(std::string_view row) { return HasNumbers(row, "nnnnno"); } // start or date, prices, volume
+bool IsSoundTick(std::string_view row) {
+    if (row.starts_with("T\t")) return HasNumbers(row.substr(2), "nno");
+    return row.starts_with("Q\t") && HasNumbers(row.substr(2), "noo");
+}
+
+// The market may be anybody's server, and a price that it leaves out would be charted as zero. Answers how many rows went.
+size_t DropDamagedRows(const std::string& symbol, std::string& rows, bool (*isSound)(std::string_view)) {
+    size_t kept = 0, dropped = 0;
+    std::string first;
+    for (size_t at = 0, next; at < rows.size(); at = next) {
+        next = rows.find('\n', at) + 1;
+        const std::string_view row = std::string_view(rows).substr(at, next - at);
+        if (isSound(row.substr(0, row.size() - 1))) {
+            if (dropped) std::ranges::copy(row, rows.begin() + ptrdiff_t(kept));
+            kept += row.size();
+        } else if (!dropped++)
+            first = row.substr(0, row.size() - 1);
+    }
+    rows.resize(kept);
+    if (dropped) Log(1, Format("Damaged rows of %s's history, left out: %d. The first: %.80s", symbol, dropped, first));
+    return dropped;
+}
+
 int CountOption(const std::string& options) {
     const size_t at = options.find("NBARS=");
     return at == options.npos ? 0 : ParseInt(options.substr(at + 6));
@@ -131,7 +170,10 @@ void TickFeed::RequestTicks(PastRequest request) {
     WithInstrument(request.symbol, [this, request, marketKey](const Instrument& instrument) {
         const std::string line =
             Format("TICKS\t%s\t%d\t%d\t%s", request.symbol, request.start, request.end, Options(request.options, marketKey));
-        m_line.Ask(line, [this, request, instrument](Answer& answer) { PostTicks(request, instrument, answer); });
+        m_line.Ask(line, [this, request, instrument](Answer& answer) {
+            DropDamagedRows(request.symbol, answer.rows, IsSoundTick);
+            PostTicks(request, instrument, answer);
+        });
     });
 }
 
@@ -165,7 +207,7 @@ void TickFeed::RequestBars(PastRequest request) {
     WithInstrument(request.symbol, [this, request](const Instrument& instrument) {
         const std::string line =
             Format("BARS\t%s\t%d\t%d\t%d\t%s", request.symbol, request.interval, request.start, request.end, Options(request.options, ""));
-        m_line.AskAll(line, [this, request, instrument](const Answer& answer) {
+        m_line.AskAll(line, [this, request, instrument](Answer& answer) {
             CountAnswer(answer.status == kDone);
             if (answer.status == kDone) return PostBars(request, instrument, answer.rows);
             const int status = answer.status == kUnknown ? int(kNoSuchTicks) : answer.status;
@@ -176,7 +218,8 @@ void TickFeed::RequestBars(PastRequest request) {
 }
 
 // The market tells the newest part first, the caller wants the parts in the order of time.
-void TickFeed::PostBars(const PastRequest& request, const Instrument& instrument, const std::string& text) {
+void TickFeed::PostBars(const PastRequest& request, const Instrument& instrument, std::string& text) {
+    const size_t dropped = DropDamagedRows(request.symbol, text, IsSoundBar);
     std::vector<std::string_view> rows; // newest first
     ForEachRow(text, [&](std::string_view row) { rows.push_back(row); });
     const size_t longest = size_t(m_disturbances.part ? m_disturbances.part : kLongestPart);
@@ -190,7 +233,8 @@ void TickFeed::PostBars(const PastRequest& request, const Instrument& instrument
         head.count = std::min(left, longest);
         const size_t first = left - head.count;
         if (first == 0) {
-            head.flags |= kEndOfBatch | (wanted > 0 && rows.size() >= size_t(wanted) ? kMoreData : 0); // older bars, not asked for
+            head.flags |=
+                kEndOfBatch | (wanted > 0 && rows.size() + dropped >= size_t(wanted) ? kMoreData : 0); // older bars, not asked for
         } else {
             head.newest = StartOf(rows[first]);
             head.key = Remember({request, "", int32_t(head.newest)});
@@ -216,7 +260,8 @@ void HistoryFeed::RequestDays(DaysRequest request) {
     if (!m_disturbances.fail.empty() && request.symbol == m_disturbances.fail) return PostDays(request, {}, "", m_disturbances.status);
     WithInstrument(request.symbol, [this, request](const Instrument& instrument) {
         m_line.AskAll(Format("DAYS\t%s\t%d\t%d\t%d\t", request.symbol, request.period, request.from, request.to),
-                      [this, request, instrument](const Answer& answer) {
+                      [this, request, instrument](Answer& answer) {
+                          DropDamagedRows(request.symbol, answer.rows, IsSoundBar);
                           PostDays(request, instrument, answer.rows, answer.status == kUnknown ? int(kNoSuchDays) : answer.status);
                       });
     });

@@ -33,7 +33,7 @@ private:
     bool FailsForTest(const PastRequest& request, const PastLayout& layout);
 
     void PostTicks(const PastRequest& request, const Instrument& instrument, const Answer& answer);
-    void PostBars(const PastRequest& request, const Instrument& instrument, const std::string& rows);
+    void PostBars(const PastRequest& request, const Instrument& instrument, std::string& rows);
 
     std::map<uint64_t, Continuation> m_continuations;
     uint64_t m_lastKey = 0;

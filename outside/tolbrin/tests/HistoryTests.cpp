@@ -1,10 +1,13 @@
 // Ticks, bars and days of the sample market through the library's functions alone.
 #include "outside/tolbrin/tests/Client.h"
 #include "platform/core/include/IniFile.h"
+#include "platform/core/include/Sockets.h"
+#include "platform/core/include/Text.h"
 #include "tests/support/MarketProcess.h"
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <random>
 
 static constexpr int32_t kOpen = 1331130600; // 7 March 2012, 9:30 in New York
@@ -95,6 +98,57 @@ static Bar Sum(int32_t start, const std::vector<Tick>& ticks) { // newest first
         bar.volume += tick->size;
     }
     return bar;
+}
+
+// An own server may leave a price out, write words or stop in the middle of a row.
+TEST(History, DamagedRowsAreLeftOut) {
+    const std::map<std::string, std::string> rows = {
+        {"INFO", "S\tXyz\t1\ta"},
+        {"BARS",
+         "1331131200\t4392\t4394\t4381\t4382\t48200\t47|1331130900\t4392\t4394\t\t4382\t48200\t47|1331130600\t4390\t4395\t4380\t4392\t\t"},
+        {"DAYS",
+         "\t4331\t4441\t4328\t4375\t100\t\t9|20120306\t4331\t44.41\t4328\t4375\t100\t\t9|20120307\t4331\t4441\t4328\t4375\t100\t\t9"},
+        {"TICKS", "T\t1331130606\t4333\t200\tN\t900\t3\t|Q\t1331130605\t4332|T\tsoon\t4331\t700|Q\t1331130600\t\t4334\t\t5\tN\tN"}};
+    CStreamListener listener;
+    ASSERT_TRUE(listener.Listen(0));
+    CThread server;
+    server.Start([&] {
+        for (int client = 0; client < 2; ++client) {
+            CStreamSocket socket;
+            if (!listener.Accept(socket, 10000)) return 1;
+            std::string line;
+            for (char c; socket.Receive(&c, 1) == 1;) {
+                line += c;
+                if (c != '\n') continue;
+                const std::vector<std::string> fields = Split(Trim(line), '\t', false);
+                std::string answer;
+                if (const auto known = rows.find(fields[1]); known != rows.end())
+                    for (const std::string& row : Split(known->second, '|', false)) answer += fields[0] + '\t' + row + '\n';
+                answer += fields[0] + "\tEND\t0\t0\t0\n";
+                std::ignore = socket.SendAll(answer.data(), int(answer.size()));
+                line.clear();
+            }
+        }
+        return 0;
+    });
+    const std::string place = Format("127.0.0.1:%d", listener.Port());
+    {
+        Client past(tolbrin::kTicks, place);
+        EXPECT_EQ(Bars(past, "XYZ", kOpen, kOpen + 900, 5, ""),
+                  (std::vector<Bar>{{kOpen, 0, 4390, 4395, 4380, 4392}, {kOpen + 600, 48200, 4392, 4394, 4381, 4382}}));
+        const std::vector<Tick> ticks = Ticks(past, "XYZ", kOpen, kOpen + 900, "");
+        ASSERT_EQ(ticks.size(), 2u);
+        EXPECT_EQ(ticks[0].price, 4333);
+        EXPECT_FALSE(ticks[1].IsTrade());
+    }
+    {
+        Client days(tolbrin::kHistory, place);
+        EXPECT_EQ(tolbrin::RequestHistoryCount(days.handle, "XYZ", 3, 20120307, 0, 0, 0, "", 9), 0);
+        const Received answer = days.NextOf(77);
+        EXPECT_EQ(answer.Int(4), 1);
+        EXPECT_EQ(answer.Int(176), 20120307);
+    }
+    server.Join();
 }
 
 TEST(History, TheSampleDay) {
