@@ -11,6 +11,7 @@ namespace tolbrin {
 namespace {
 
 constexpr DWORD kGreetingTime = 10000;
+constexpr uint32_t kOwnPortFlag = 0x08000000; // the port is meant as it stands, also 1
 
 constexpr struct {
     int32_t ofServer, told;
@@ -40,10 +41,10 @@ int32_t Greet(CStreamSocket& socket, ConnectionHeader header, std::span<uint8_t>
 } // namespace
 
 int OpenRaw(const char* host, const char* user, const char* password, int port, int build, RawConnection* result, HWND window, UINT message,
-            uint32_t) {
+            uint32_t flags) {
     if (!host || !*host || !user || !password || !result) return kRefused;
-    const Dialer dial = host == std::string_view(kDataServerPattern) ? DialMarket(host, MarketPort::Data)
-                                                                     : DialAddress({host, port == kUsualPort ? kDataManagerPort : port});
+    if (port == kUsualPort && !(flags & kOwnPortFlag)) port = kDataManagerPort;
+    const Dialer dial = host == std::string_view(kDataServerPattern) ? DialMarket(host, MarketPort::Data) : DialAddress({host, port});
     ConnectionHeader header = ClientHeader({host, user, password, Library::Get().Program()});
     header.build = uint16_t(build);
 
