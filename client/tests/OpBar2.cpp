@@ -1,5 +1,6 @@
 #include "client/operators/bars/OpBar2.h"
 
+#include "ECommon/EPrice.h"
 #include "client/tests/BarHost.h"
 #include "quillmod/include/Playback.h"
 
@@ -244,6 +245,21 @@ TEST_F(Bars, AreMadeOfTheUsersOwnWhereTheyCanBe) {
     for (const auto& [request, interval] :
          {std::pair("XYZ,60", 60), {"XYZ,240", 60}, {"XYZ,7", 7}, {"XYZ,45", 15}, {"XYZ,W", -1}, {"XYZ,M", -3}, {"XYZ,Q", -3}})
         EXPECT_EQ(Open(request).GetInterval(), interval) << request;
+}
+
+TEST_F(Bars, OwnDaysOnHolidaysDontCountAndPricesKeepTheirDecimals) {
+    const auto playback = std::make_shared<BarHistoryPlaybackPlugin>(&manager);
+    session.globals.m_pBarHistoryPlayback = playback;
+    playback->addSymbol("OWN", IBar::kDaily, std::vector<BarHistoryPlaybackBar>{{IBar::kDaily, 9.125, 10, 10, 10.0625, 1, 0, 0}});
+    session.AddSymbol("NYSE:OWN").sessions = "18010101{62[9:30,16:00,1]}\n20160118H\n";
+    Open("OWN,W").BackFill({{Utc(2016, 1, 15), 1, 1, 1, 1, 1},
+                            {Utc(2016, 1, 18), 50, 50, 50, 50, 1},
+                            {Utc(2016, 1, 19), 9.125, 12, 9, 11, 100},
+                            {Utc(2016, 1, 22), 11, 13, 9, 12, 200}});
+    EXPECT_THAT(Bar(-2), ElementsAre(9.125, 13, 9, 12, 300));
+    manager.quotes["OWN"].quote->numbers[IQuote::FIELD_BASE_CODE] = 'm';
+    manager.quotes["OWN"].Update();
+    EXPECT_EQ(set->GetPriceType(kBarClose), kPriceDecimal4);
 }
 
 TEST_F(Bars, EqualRequestsShareOneOperatorAndAFinishedRangeStandsAlone) {

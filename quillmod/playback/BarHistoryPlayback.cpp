@@ -5,6 +5,7 @@
 #include "quillmod/playback/BarHistoryPlaybackBarSet.h"
 
 #include <algorithm>
+#include <cmath>
 
 BarHistoryPlaybackBar::BarHistoryPlaybackBar(const IBar& bar)
     : m_interval(bar.GetInterval()), m_low(bar.GetLow()), m_last(bar.GetLast()), m_high(bar.GetHigh()), m_open(bar.GetOpen()),
@@ -66,6 +67,17 @@ bool BarHistoryPlaybackPlugin::addSymbol(const char* symbol, IBar::EINTERVAL int
 
 bool BarHistoryPlaybackPlugin::HasSymbol(const std::string& symbol) const {
     return std::ranges::any_of(m_series, [&](const auto& series) { return series.first.first == symbol; });
+}
+
+int BarHistoryPlaybackPlugin::GetDecimals(const char* symbol, IBar::EINTERVAL interval) const {
+    constexpr double kUnits[] = {1, 10, 100, 1000, 10000}, kRounding = 1e-5;
+    size_t decimals = 0;
+    const auto found = m_series.find({symbol, interval});
+    if (found == m_series.end()) return 0;
+    for (const BarHistoryPlaybackBar& bar : *found->second)
+        for (const double price : {bar.GetOpen(), bar.GetHigh(), bar.GetLow(), bar.GetLast()})
+            while (decimals + 1 < std::size(kUnits) && std::abs(std::remainder(price * kUnits[decimals], 1)) > kRounding) ++decimals;
+    return int(decimals);
 }
 
 void BarHistoryPlaybackPlugin::WithholdRefused() { m_withholdsRefused = true; }

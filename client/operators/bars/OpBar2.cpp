@@ -50,6 +50,10 @@ static bool IsPlayedBack(const OpRequest& request, IBar::EINTERVAL interval) {
     return playback && playback->CanHandleSymbol(DataManagerSymbol(request.GetSymbol()).c_str(), interval);
 }
 
+static int OwnDecimals(const OpRequest& request, IBar::EINTERVAL interval) {
+    return Globals().m_pBarHistoryPlayback->GetDecimals(DataManagerSymbol(request.GetSymbol()).c_str(), interval);
+}
+
 void OpBar2::ChooseInterval() {
     static constexpr struct {
         uint32_t interval;
@@ -68,6 +72,7 @@ void OpBar2::ChooseInterval() {
         const bool ofDays = !IsPlayedBack(m_request, row.source) && (m_corpActsId || IsPlayedBack(m_request, IBar::kDaily));
         m_interval = ofDays ? IBar::kDaily : row.source;
         m_barsPerRecord = ofDays ? row.days : row.bars;
+        if (ofDays && interval != ETime::kDaily && !m_dayHours.emplace().Init(m_request.GetHoursQuery())) m_dayHours.reset();
         return;
     }
     const int minutes = int(interval / ETime::kMinute);
@@ -221,10 +226,18 @@ void OpBar2::EndRequest() {
 
 // Bars
 
+// The user's own days may have rows for holidays.
+bool OpBar2::IsTradingDay(ETime day) {
+    if (!m_dayHours) return true;
+    day = day.GetDate();
+    m_dayHours->Seek(day + ETime(ETime::kDay / 2), false); // noon lies in the day's session or behind it
+    return m_dayHours->GetTradingDay() == day;
+}
+
 // Where a bar of the library belongs that starts at a time; kNoRecord outside the sessions.
 int32_t OpBar2::RecordAt(ETime time) {
     if (GetIntervalDWord() == ETime::kDaily) return GetRecordOfDay(time);
-    if (m_ownHours && !m_ownHours->IsOpen(time)) return kNoRecord;
+    if ((m_ownHours && !m_ownHours->IsOpen(time)) || !IsTradingDay(time)) return kNoRecord;
     bool outside = false;
     const int32_t record = GetIndex(time, &outside);
     if (!outside || !IBarSet::IsIntraday(m_interval)) return record;
@@ -390,6 +403,8 @@ void OpBar2::OnQuoteUpdate(IQuote* quote) {
         m_priceType = kPriceDecimal2; // the quotes of a file never tell the form of prices
     }
     DropQuote();
+    if (m_priceType >= kPriceDecimal1 && m_priceType < kPriceDate && IsPlayedBack(m_request, m_interval))
+        m_priceType = std::max(m_priceType, uint8_t(kPriceDecimal1 - 1 + OwnDecimals(m_request, m_interval)));
     m_hasNewPriceType = true;
     if (!m_pending) EndRequest();
 }

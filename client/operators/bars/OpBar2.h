@@ -44,6 +44,7 @@ private:
     void BeginAnew();
     double AllSplits() const; // tells which of them count today
     int32_t RecordAt(ETime time);
+    bool IsTradingDay(ETime day);
     BarRecord ToBarRecord(const IBar& bar);
     int SkipBrokenRecord(const IBarSet& set, int to);
     Range LoadBarSet(const IBarSet& set, int from, int to); // its bars from..to - 1, which begin and end with whole records
@@ -54,6 +55,7 @@ private:
     int32_t RecordOf(const IBarSet& set, int i);
 
     std::optional<SessionInfo> m_ownHours;     // the symbol's main sessions, where the records go by another one's
+    std::optional<SessionInfo> m_dayHours;     // of the days that longer records are made of
     IBar::EINTERVAL m_interval = IBar::kDaily; // of the subscription
     int m_barsPerRecord = 1;
     Quillmod* m_manager = nullptr;
