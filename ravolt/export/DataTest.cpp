@@ -1,6 +1,7 @@
 #include "ravolt/export/DataTest.h"
 
 #include "ECommon/EPrice.h"
+#include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/Formula.h"
 #include "client/include/RecordSpan.h"
@@ -125,12 +126,13 @@ bool DataTest::Save() {
     return WriteWholeFile(m_spec.outputPath, m_output);
 }
 
-// A week, a month or a year is over with its last session. A day's last bar may run on behind the close, for its full length.
+// All are over with the session, a week, a month or a year with its last one. By a setting a day's last bar runs on for its full length.
 ETime DataTest::EndOf(int32_t record) const {
     uint32_t open = 0, end = 0;
     if (!m_set.GetETime(record, TRecordSet::OpenTime, &open) || !m_set.GetETime(record, TRecordSet::CloseTime, &end))
         return ETime::MaxValue();
-    if (m_set.GetIntervalDWord() < ETime::kDaily) return std::max(end, open + m_set.GetIntervalDWord());
+    const bool runsOn = m_set.GetIntervalDWord() < ETime::kDaily && !Globals().m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly;
+    if (runsOn) return std::max(end, open + m_set.GetIntervalDWord());
     if (m_days) m_days->GetETime(m_days->GetIndex(end, nullptr), TRecordSet::CloseTime, &end);
     return end;
 }

@@ -198,7 +198,10 @@ bool BarOperator::GetRecSummary(int32_t record, BarSummary* out) const {
     return true;
 }
 
-uint8_t BarOperator::GetPriceType(int16_t field) const { return IsCount(field) ? uint8_t(kPriceCommas) : m_priceType; }
+uint8_t BarOperator::GetPriceType(int16_t field) const {
+    if (field >= kBarCorpActs && field <= kBarCorpActsD) return kPriceWhole;
+    return IsCount(field) ? uint8_t(kPriceCommas) : m_priceType;
+}
 
 // Writing
 

@@ -80,8 +80,9 @@ protected:
 } // namespace
 
 TEST_F(DataTests, WriteTheFinishedRecordsAndEnd) {
+    OpenMarket(kMorning + 6 * 3600 + 300); // the close is five minutes ago
     EXPECT_THAT(RunTests("# a=ORCL,D[5]\n\ndays.csv=ORCL,D[10]\r\nrsi.csv=RSI(ORCL,14),D[10,0:0:1]\n"
-                         "float.csv=FTC(ORCL,100,0,50),D[10]\nall.csv=ORCL,D[99999]\n"),
+                         "float.csv=FTC(ORCL,100,0,50),D[10]\nall.csv=ORCL,D[99999]\nhours.csv=ORCL,240[1]\nsplit.csv=SPL,D[1000]\n"),
                 EndsWith("code 0\n"));
     const std::vector<std::string> days = Lines("days.csv");
     ASSERT_THAT(days, SizeIs(Ge(10u)));
@@ -89,6 +90,8 @@ TEST_F(DataTests, WriteTheFinishedRecordsAndEnd) {
     EXPECT_THAT(days[1], MatchesRegex("1,[0-9/]{8},[0-9:]{5}(,[0-9]+\\.[0-9]{2}){4},.*"));
     for (const char* file : {"rsi.csv", "float.csv"}) EXPECT_THAT(Lines(file), SizeIs(Ge(10u))) << file;
     EXPECT_THAT(Lines("all.csv"), SizeIs(Gt(5000u))) << "as many as there are";
+    EXPECT_THAT(Lines("hours.csv").back(), StartsWith("1,02/24/16,13:30,"));
+    EXPECT_THAT(Lines("split.csv"), Contains(AllOf(HasSubstr(",06/04/12,"), HasSubstr(",513,1,2,"))));
     EXPECT_FALSE(FileExists(ProgramFolder() + "User/DefaultWorkspace.dat"));
 }
 
