@@ -61,10 +61,10 @@ std::optional<double> Totals::Get(FieldId field) const {
     case Field::ProfitToday: return ToNearestCent(profitToday);
     case Field::Value: return ToNearestCent(value);
     case Field::Cost: return ToNearestCent(cost);
-    case Field::Risk: return ToNearestCent(risk);
+    case Field::Risk: return risk ? std::optional(ToNearestCent(risk)) : std::nullopt; // without a stop it isn't known
     case Field::Commission: return commission ? std::optional(ToNearestCent(commission)) : std::nullopt;
     case Field::ProfitPercent: return Percent(profit, costSize).value_or(0);
-    case Field::RiskPercent: return Percent(risk, SizeOf(value)).value_or(0);
+    case Field::RiskPercent: return risk ? Percent(risk, SizeOf(value)) : std::nullopt;
     default: return std::nullopt;
     }
 }

@@ -310,6 +310,7 @@ TEST_F(Rows, SumsFollowTradesAndRowsWithoutDrifting) {
     EXPECT_EQ(second.OwnNumber(Field::Value), 0.0);
     owned[0].reset();
     EXPECT_EQ(sums(total), Texts({"Total", "100.00", "5.00%", "2.00B", ""}));
+    EXPECT_EQ(Shown(total, {Field::Risk, Field::RiskPercent}), Texts({"", ""})) << "no position has a stop";
 }
 
 TEST_F(Rows, AFieldWithoutARuleOfItsOwnIsShownAsANumber) {
