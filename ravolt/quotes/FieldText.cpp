@@ -331,6 +331,14 @@ std::string TextOf(const LiveRow& row, Form form, FieldId field, int line) {
 
 Accent AccentOfSign(double sign) { return sign > 0 ? Accent::High : sign < 0 ? Accent::Low : Accent::None; }
 Accent AccentOfCharacter(char sign) { return AccentOfSign((sign == '+') - (sign == '-')); }
+// The price of a currency moves in its last decimal, also when that is a zero.
+void KeepDecimals(std::string& text, uint8_t type) {
+    const size_t point = text.find('.');
+    if (type < kPriceDecimal3 || type > kPriceDecimal4 || point == std::string::npos) return;
+    const size_t wanted = point + 1 + type - kPriceDecimal1 + 1;
+    if (text.size() < wanted) text.append(wanted - text.size(), '0');
+}
+
 
 Accent SignOf(const LiveRow& row, FieldId field, Sign rule, const std::string& text) {
     switch (rule) {
@@ -378,7 +386,8 @@ FieldText ScreenText(const LiveRow& row, FieldId field, const FieldStyle& style,
     } else if (rule.screen == EnteredPrice ? shown.text.find('.') == std::string::npos && IsFractionalPriceType(LastPriceType(row))
                                            : set && rule.screen == Library && IsFractionalPriceType(set->GetPriceType(field))) {
         shown.fraction = field != Snap::Net || ((sheet || options) && !std::isalpha(uint8_t(shown.text.front())));
-    }
+    } else if (set && rule.flags & kPrice && row.GetExpr().ends_with("-FX"))
+        KeepDecimals(shown.text, set->GetPriceType(field));
     if (!style.leadingZeros && !(rule.keepsZeros & Bit(style.window))) StripLeadingZeros(shown.text);
     return shown;
 }

@@ -377,6 +377,11 @@ TEST_F(Rows, TextsFollowTheWindowsSwitches) {
     EXPECT_EQ(ScreenText(row, Field::Tkod, {}).sign, Accent::None); // its parts disagree
 }
 
+TEST_F(Rows, CurrenciesKeepTheirDecimals) {
+    for (const auto& [symbol, last] : {std::pair("EUR A0-FX", "1.7890"), {"AAA", "1.789"}})
+        EXPECT_EQ(Shown(Add(symbol, {{Q::FIELD_LAST, 1.789}, {Q::FIELD_BASE_CODE, 'O'}}), {Snap::Last}), Texts({last}));
+}
+
 TEST_F(Rows, ExportsHaveAllDigitsAndNoSeparators) {
     const QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 12345.6789}, {Q::FIELD_TOTAL_VOLUME, 1234567}}, {.shares = 1000, .basis = 1});
     EXPECT_EQ(ExportText(row, Snap::Last, {.decimal = true}), "12345.6789");
