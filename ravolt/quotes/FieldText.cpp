@@ -21,6 +21,7 @@ enum class Form : uint8_t {
     Library, // as the client library writes it
     Units,   // as a price of the field's type, without sign or unit
     Unsigned,
+    Thousands, // in full
     Decimal,
     SignedDecimal,
     Cents,
@@ -99,7 +100,7 @@ constexpr Rule kRules[] = {
     {Snap::NetSinceOpenPercent, Library,       SignedDecimal,  0, kSheet, Sign::OfNumber},
     {Snap::TickHistory,        Library,        Library,        kSignInOptions, 0, Sign::Last},
     {Snap::TickMagnitude,      Library,        Library,        kSignInOptions, 0, Sign::First},
-    {Snap::DayValue,           Library,        Library},
+    {Snap::DayValue,           Library,        Thousands},
     {Snap::BestBidTick,        Library,        Units,          0, 0, Sign::OfValue},
     {Snap::BestAskTick,        Library,        Units,          0, 0, Sign::OfValue},
     {Field::Tidx,              TwoPlaces,      TwoPlaces,      0, 0, Sign::MinusOrPlus},
@@ -297,6 +298,7 @@ std::string SetText(const SnapshotSet& set, Form form, FieldId field) {
         return PriceToText(int32_t(*value), type == kPriceCommas ? uint8_t(kPriceWhole) : type); // never abbreviated
     }
     case Unsigned: return std::to_string(*value);
+    case Thousands: return std::to_string(uint64_t(*value) * 1000);
     case Digits8: return Format("%08d", *value);
     case Hex8: return Format("%08X", *value);
     case Date: return ETime(*value).Format(true, false);
@@ -329,8 +331,6 @@ std::string TextOf(const LiveRow& row, Form form, FieldId field, int line) {
     }
 }
 
-Accent AccentOfSign(double sign) { return sign > 0 ? Accent::High : sign < 0 ? Accent::Low : Accent::None; }
-Accent AccentOfCharacter(char sign) { return AccentOfSign((sign == '+') - (sign == '-')); }
 // The price of a currency moves in its last decimal, also when that is a zero.
 void KeepDecimals(std::string& text, uint8_t type) {
     const size_t point = text.find('.');
@@ -339,6 +339,8 @@ void KeepDecimals(std::string& text, uint8_t type) {
     if (text.size() < wanted) text.append(wanted - text.size(), '0');
 }
 
+Accent AccentOfSign(double sign) { return sign > 0 ? Accent::High : sign < 0 ? Accent::Low : Accent::None; }
+Accent AccentOfCharacter(char sign) { return AccentOfSign((sign == '+') - (sign == '-')); }
 
 Accent SignOf(const LiveRow& row, FieldId field, Sign rule, const std::string& text) {
     switch (rule) {
@@ -401,7 +403,10 @@ std::string ExportText(const LiveRow& row, FieldId field, const ExportStyle& sty
         form = Decimal;
     else if (form == EnteredPrice && style.decimal)
         form = AllDigits;
-    return TextOf(row, form, field, line);
+    const std::string text = TextOf(row, form, field, line);
+    const bool isAbbreviated = IsServerDefinedQuoteField(field) && !text.empty() && std::isalpha(uint8_t(text.back())); // 2.80M
+    const auto number = isAbbreviated ? DoubleOf(row.GetSet(), field) : std::nullopt;
+    return number ? ShortestDouble(*number) : text;
 }
 
 SortKey FieldSortKey(const LiveRow& row, FieldId field) {

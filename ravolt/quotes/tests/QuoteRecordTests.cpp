@@ -407,6 +407,7 @@ TEST_F(Rows, TheDaysValueIsThatOfTheWholeDayOrNothing) {
     EXPECT_EQ(ScreenText(row, Snap::DayValue, {}).text, "");
     Send("AAA", {{Q::FIELD_VWAP, 19.5}});
     EXPECT_EQ(ScreenText(row, Snap::DayValue, {}).text, "19.50M");
+    EXPECT_EQ(ExportText(row, Snap::DayValue, {}), "19500000");
     quotes.globals.m_bEnableVolumeAbbreviation = 0;
     EXPECT_EQ(ScreenText(row, Snap::DayValue, {}).text, "19,500k");
 }
