@@ -145,6 +145,7 @@ void EChartView::ApplyScaleModes(bool log, bool autoScale) {
 void EChartView::OnDraw(CDC& dc) {
     m_expression.OnPrices(); // the user may have scrolled to them
     DrawChart(dc);
+    m_mouse.FollowScales();                                                                  // they find their range with a paint
     if (Globals().m_bEnable_ShowRequestingDataOnChartTitleBar) m_expression.UpdateCaption(); // requests begin and end with a paint
 }
 

@@ -43,6 +43,11 @@ void ChartMouse::TrackAnew() {
     TrackSoon();
 }
 
+void ChartMouse::FollowScales() {
+    if (!m_view.m_bCursorTracking || m_view.m_bCursorLocked || !IsInside()) return;
+    for (auto& pane : m_view.m_arrPanes) pane->KeepCursorUnder(m_ptMouse);
+}
+
 void ChartMouse::ForgetMove() { m_moveTimer.Stop(); }
 
 void ChartMouse::FlushMouseMove() {

@@ -16,8 +16,9 @@ public:
     bool ShowPointer(); // of what is under it; false when nothing has one of its own
 
     bool IsInside() const { return !m_bTrackLeave; }
-    void TrackSoon();  // as if it had moved
-    void TrackAnew();  // the numbers of the records mean other bars now
+    void TrackSoon(); // as if it had moved
+    void TrackAnew(); // the numbers of the records mean other bars now
+    void FollowScales();
     void ForgetMove(); // one that is still to be acted on
     void ForgetPane() { m_nPressedPane = -1; }
     const PaneSeparators& Separators() const { return m_separators; }

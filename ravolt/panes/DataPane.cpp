@@ -183,10 +183,19 @@ void CDataPane::TrackCursor(CPoint point) {
     if (value == m_dCursorValue) return;
     for (auto& pane : m_view.m_arrPanes) // the mouse may have come straight down from another one
         if (pane.get() != this) pane->SetCursorRecord(record);
+    SetCursorValue(value);
+}
+
+void CDataPane::SetCursorValue(double value) {
     InvalidateCursorRow();
     m_dCursorValue = value;
     InvalidateCursorRow();
     m_view.OnCursorRecordChanged(m_nCursorRec);
+}
+
+void CDataPane::KeepCursorUnder(CPoint mouse) {
+    if (m_dCursorValue == kNoCursorValue || !ContainsPoint(mouse)) return;
+    if (const double value = m_pVScale->ValueFromY(ToPanePoint(mouse).y); value != m_dCursorValue) SetCursorValue(value);
 }
 
 void CDataPane::OnLButtonDown(UINT, CPoint point) {

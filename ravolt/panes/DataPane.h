@@ -66,6 +66,7 @@ public:
     // Cursor lines
     void SetCursorRecord(int32_t record);
     void ClearCursor(bool keepRecord);
+    void KeepCursorUnder(CPoint mouse); // where another value may lie since the scale has changed
     void InvalidateCursorColumn();
     void InvalidateCursorRow();
     int32_t GetCursorRecord() const { return m_nCursorRec; }
@@ -128,6 +129,7 @@ protected:
 private:
     void DragChart(CPoint point);
     void TrackCursor(CPoint point);
+    void SetCursorValue(double value);
     CLabelRectArray m_labelRects[2]; // used in turn, so that labels settle
     int m_nLabelArray = 0;
     CDragTracker m_tracker{8, 8};

@@ -298,6 +298,12 @@ TEST(PricePane, TellsWhatIsUnderTheCursor) {
     EXPECT_EQ(texts["Csr %"], "1.0");
     EXPECT_EQ(texts["# Bars"], "1");
     const int y = pane.GetVScale()->YFromValue(50.5);
+    pane.GetVScale()->SetAutoScale(false);
+    pane.GetVScale()->Scroll(-1); // other prices come under a mouse that rests
+    pane.KeepCursorUnder({5, y});
+    std::vector<CursorLabel> labels;
+    pane.AddCursorLabels(0, labels);
+    EXPECT_NEAR(std::stod(labels[0].m_szText), 51.5, 0.02);
     chart.PaintInvalid();
     EXPECT_EQ(chart.At(5, y), chart.m_crCursor);
     pane.ClearCursor(true);
