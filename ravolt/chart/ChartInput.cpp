@@ -26,7 +26,10 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
             RefreshPanes(true);
         return;
     case VK_CONTROL: OnSetCursor(this, HTCLIENT, 0); return;
-    case VK_HOME: m_scroll.ScrollToNewest(); return;
+    case VK_HOME:
+        m_scroll.ScrollToNewest();
+        BroadcastTime(MiddleIndex());
+        return;
     case VK_LEFT:
     case VK_RIGHT:
         if (movesLine()) return;
