@@ -16,7 +16,8 @@ public:
         constexpr uint64_t kPause = 500; // ms, longer than between two letters
         const uint64_t now = TickCount64();
         if (now >= m_closedUntil || (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN)) return false;
-        m_closedUntil = std::max(m_closedUntil, now + kPause);
+        const bool isAnswer = message.wParam == VK_RETURN || message.wParam == VK_ESCAPE; // pressed again and again, it must get there
+        if (!isAnswer) m_closedUntil = std::max(m_closedUntil, now + kPause);
         return true;
     }
 
