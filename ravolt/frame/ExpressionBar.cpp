@@ -37,7 +37,7 @@ ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
     OnControl(kIntervalBox, CBN_SETFOCUS, &ExpressionBar::SelectInterval);
     OnCommand(kWholeDayBox, &ExpressionBar::OnGo); // the check box would swallow the next symbol
     OnCommand(ID_EXPRESSION_GO, &ExpressionBar::OnGo);
-    OnCommand(IDOK, &ExpressionBar::OnGo); // Enter in one of the boxes
+    OnCommand(IDOK, &ExpressionBar::OnEnter); // in one of the boxes
     OnCommand(ID_ADD_DAILY_BAR, &ExpressionBar::OnAddDailyBar);
     OnCommand(IDCANCEL, &ExpressionBar::OnGiveUp);
     OnMessage(WM_REQUEST_EXPRESSION, &ExpressionBar::OnRequest);
@@ -130,12 +130,23 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
 bool ExpressionBar::IsTyping() const { return m_typedFor == Frame().GetTopView() && (HasFocus(*SymbolBox()) || HasFocus(*IntervalBox())); }
 
 // The keys stay in the interval box for the next symbol, while these still mean the window, unless he has clicked into the bar since.
-bool ExpressionBar::LeavesToView(const MSG& message) const {
+bool ExpressionBar::LeavesToView(const MSG& message) {
     constexpr UINT kKeys[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_PRIOR, VK_NEXT, VK_HOME, VK_END, VK_DELETE};
     const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
     const CComboBox* box = IntervalBox();
-    return std::ranges::find(kKeys, message.wParam) != std::end(kKeys) && box && target && box->IsChild(target) && !box->GetDroppedState()
-           && !m_isClicked && !IsTyping() && Frame().GetTopView();
+    const bool leaves = std::ranges::find(kKeys, message.wParam) != std::end(kKeys) && box && target && box->IsChild(target)
+                        && !box->GetDroppedState() && !m_isClicked && !IsTyping() && Frame().GetTopView();
+    m_viewHasKeys |= leaves;
+    return leaves;
+}
+
+// Behind such keys Enter means the window, too.
+void ExpressionBar::OnEnter() {
+    CView* view = Frame().GetTopView();
+    if (view && m_viewHasKeys && !m_isClicked && !m_typedFor)
+        view->SendMessage(WM_KEYDOWN, VK_RETURN, 1);
+    else
+        OnGo();
 }
 
 // The interval box has the keys after each symbol, and a click into it still means all of the old interval. The next one sets the caret.
@@ -229,7 +240,7 @@ static void KeepHeadlinesWindows(std::vector<CView*>& views) {
 
 void ExpressionBar::Apply() {
     if (Globals().m_bClientClosing) return;
-    m_isClicked = false;
+    m_isClicked = m_viewHasKeys = false;
     const bool isTyped = m_typedFor.has_value();
     m_typedFor.reset();
     if (isTyped) NoteLinkedContract("", 0);

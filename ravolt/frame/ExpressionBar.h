@@ -30,9 +30,9 @@ public:
     void Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly); // soon, or at once when a setting says so
     void OpenFirstWindows(const std::function<void()>& open);                                 // what was typed before is meant for them
     void ForwardKey(UINT character);
-    bool IsTyping() const;                       // what is in the boxes isn't applied yet
-    bool LeavesToView(const MSG& message) const; // arrows and the like, after Enter
-    bool BeginsOnButton(const MSG& message);     // a letter there begins the next symbol, as everywhere
+    bool IsTyping() const;                   // what is in the boxes isn't applied yet
+    bool LeavesToView(const MSG& message);   // arrows and the like, after Enter
+    bool BeginsOnButton(const MSG& message); // a letter there begins the next symbol, as everywhere
     void NoteClick(const CWnd* target);
     void EnableSymbol(bool enable);
     void AddRecentSymbol(const std::string& symbol);
@@ -52,6 +52,7 @@ private:
     void OnSymbolChosen();
     void OnIntervalChosen();
     void OnGo();
+    void OnEnter();
     void OnGiveUp();
     void DropTyped(); // back to what is in force
     void OnAddDailyBar();
@@ -71,6 +72,7 @@ private:
     bool m_intervalFromComma = false; // a comma behind the symbol has led to the interval box: what is typed there is no symbol
     bool m_refused = false;           // the status line says why
     bool m_isClicked = false;         // the last click went into the bar, and nothing was applied since
+    bool m_viewHasKeys = false;       // he has moved about in the window since he typed its symbol
     bool m_requesting = false;
     bool m_windowsMayOpen = false;
     std::string m_forFirstWindows;          // applied before they may
