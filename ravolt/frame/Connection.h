@@ -20,6 +20,7 @@ public:
     void CheckProgramReady();
     void OnQuotesConnected();
     void OnQuotesLost(); // the program is not ready until the permissions come again
+    bool HasQuotes() const { return m_quotesConnected; }
     void CloseStandByBox();
     void CloseBoxes(); // at the end
     const std::string& ArkwellUser() const { return m_strArkwellSendUser; }

@@ -109,7 +109,8 @@ bool DaskelWatch::HangsForGood(HWND window) {
 LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     if (!Globals().m_bMaintainZentrikConnection || m_asking || m_frame.m_closing->IsClosing()) return 1;
     const HWND window = FindDaskelWindow();
-    const bool running = window, starting = !Session().readyStepsDone, hangs = HangsForGood(window);
+    const bool running = window || m_frame.m_connection->HasQuotes(); // a busy one's window may not answer for a moment
+    const bool starting = !Session().readyStepsDone, hangs = HangsForGood(window);
     const bool missed = !running && (m_seen || starting) && CGlobalsHelper::NeedsDataManagerProgram();
     // The start waits for it, so nobody needs to be asked. One that still comes up has no window yet.
     if (starting && missed && Globals().m_pQuillmod) StartQuietly();
