@@ -63,6 +63,9 @@ void CAlertPopup::AddAlerts(CView& list, NewsCursor& headlines) {
     for (headlines.MoveLast(); !headlines.IsBeforeFirst() && added < kMostEntries; headlines.MovePrevious()) {
         AlertEntry entry{&list};
         if (!headlines.ReadFields(entry.headline)) break;
+        std::erase_if(m_entries, [&](const AlertEntry& other) { // of another list that has it too
+            return other.headline.Number(HeadlineField::Id) == entry.headline.Number(HeadlineField::Id);
+        });
         m_entries.push_front(entry);
         ++added;
     }

@@ -233,9 +233,12 @@ TEST_F(Story, ThePopupKeepsItsPlaceAndGoesAfterItsTime) {
     SetSettingInt(SettingId::AlertEnabled, 1);
     SetSettingInt(SettingId::AlertTimeout, 3600);
     ASSERT_TRUE(Profile().WriteBinary("Alert", "Pos", "cut", 3));
-    ASSERT_TRUE(OpenList());
-    news.SendOne({"first"});
-    ASSERT_TRUE(SoonInPopup("first"));
+    ASSERT_TRUE(OpenList() && OpenList());
+    for (const char* headline : {"first", "next"}) {
+        news.SendOne({headline});
+        ASSERT_TRUE(SoonInPopup(headline));
+    }
+    EXPECT_EQ(PopupPage().find("first"), PopupPage().rfind("first")) << "both lists have it";
     const CRect place(40, 50, 340, 250);
     Popup()->MoveWindow(place);
 
