@@ -40,11 +40,15 @@ void ChartMouse::TrackAnew() {
     if (!m_view.m_bCursorTracking || m_view.m_bCursorLocked || !IsInside()) return;
     m_view.m_nCursorRecord = m_view.m_pHScale->GetNewestIndex();
     for (auto& pane : m_view.m_arrPanes) pane->ClearCursor(false);
-    TrackSoon();
+    m_bTrackAnew = true; // once the scales know the new prices
 }
 
 void ChartMouse::FollowScales() {
     if (!m_view.m_bCursorTracking || m_view.m_bCursorLocked || !IsInside()) return;
+    if (m_bTrackAnew && m_view.HasPrices()) {
+        m_bTrackAnew = false;
+        TrackSoon();
+    }
     for (auto& pane : m_view.m_arrPanes) pane->KeepCursorUnder(m_ptMouse);
 }
 

@@ -35,7 +35,8 @@ private:
     PaneSeparators m_separators{m_view};
     ChartTimer m_moveTimer, m_blinkTimer;
     bool m_bTrackLeave = true; // ask to be told when the mouse leaves
-    UINT m_nMouseFlags = 0;    // of the last move
+    bool m_bTrackAnew = false;
+    UINT m_nMouseFlags = 0; // of the last move
     CPoint m_ptMouse;
     int m_nPressedPane = -1; // in which the left button went down
     UINT m_pressedWith = 0;  // MK_SHIFT and MK_CONTROL, as they were then
