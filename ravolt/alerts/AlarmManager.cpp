@@ -10,6 +10,7 @@
 #include "ravolt/alerts/AlarmQuote.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/LastDay.h"
 #include "ravolt/quotes/SplitSince.h"
 
@@ -376,9 +377,10 @@ bool CAlarmManager::FollowSplits(Symbol& symbol) {
         const ETime before = std::exchange(alarm.m_countedOn, today);
         const SplitSince split(symbol.m_strExpr, before, today);
         if (split.shares == 1) continue;
-        if (!split.otherOption.empty()) {
+        if (!split.optionOf.empty()) {
             alarm.m_lastDay = LastDay::On(before).Stored();
-            Frame().TellLater(split.otherOption + "\nYour alert on it has ended. Please set it anew.");
+            Frame().TellLater(Format("%s has been split, and %s names another option now.\nYour alert on it has ended. Please set it anew.",
+                                     split.optionOf, GetSymbolWithoutPrefix(symbol.m_strExpr)));
         } else if (std::ranges::find(kPrices, alarm.m_nField) != std::end(kPrices)) {
             const std::string old = alarm.TargetText();
             alarm.m_dwTarget = uint32_t(int32_t(std::llround(int32_t(alarm.m_dwTarget) / split.shares)));

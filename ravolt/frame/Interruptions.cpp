@@ -36,11 +36,15 @@ bool Interruptions::AreWelcome() const {
 }
 
 void Interruptions::TellLater(const std::string& text) {
-    if (std::ranges::find(m_texts, text) == m_texts.end()) m_texts.push_back(text);
+    const size_t end = std::min(text.find('\n'), text.size());
+    const std::string firstLine = text.substr(0, end), detail = text.substr(end);
+    auto message = std::ranges::find(m_messages, firstLine, &Message::firstLine);
+    if (message == m_messages.end()) message = m_messages.insert(message, {firstLine, {}});
+    if (std::ranges::find(message->details, detail) == message->details.end()) message->details.push_back(detail);
 }
 
 void Interruptions::Housekeeping() {
-    if (m_texts.empty() || IsProgramClosing() || !AreWelcome() || std::exchange(m_telling, true)) return;
+    if (m_messages.empty() || IsProgramClosing() || !AreWelcome() || std::exchange(m_telling, true)) return;
     PostFunction([this, frame = m_frame.m_hWnd] { // outside the frame's timer, which doesn't tick again before it returns
         if (IsWindow(frame)) Tell();
         if (IsWindow(frame)) m_telling = false;
@@ -48,11 +52,18 @@ void Interruptions::Housekeeping() {
 }
 
 void Interruptions::Tell() {
-    constexpr size_t kMostInOneBox = 3;
+    constexpr size_t kMostInOneBox = 3, kMostDetails = 20;
     if (!AreWelcome()) return; // an alert's dialog has come first
     std::string text;
-    for (size_t i = 0; i < std::min(m_texts.size(), kMostInOneBox); ++i) text += (i ? "\n\n" : "") + m_texts[i];
-    if (m_texts.size() > kMostInOneBox) text += Format("\n\n... and %d more.", m_texts.size() - kMostInOneBox);
-    m_texts.clear();
+    std::vector<Message> rest; // a holder of many options is told of each, in several boxes
+    for (size_t i = 0; i < std::min(m_messages.size(), kMostInOneBox); ++i) {
+        auto& [firstLine, details] = m_messages[i];
+        const auto end = details.begin() + std::ptrdiff_t(std::min(details.size(), kMostDetails));
+        text += (i ? "\n\n" : "") + firstLine;
+        for (const std::string& detail : std::ranges::subrange(details.begin(), end)) text += detail;
+        if (end != details.end()) rest.push_back({firstLine, {end, details.end()}});
+    }
+    if (m_messages.size() > kMostInOneBox) text += Format("\n\n... and %d more.", m_messages.size() - kMostInOneBox);
+    m_messages = std::move(rest);
     ShowNotice(text);
 }

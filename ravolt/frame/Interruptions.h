@@ -9,11 +9,15 @@ class Interruptions : public FramePart {
 public:
     using FramePart::FramePart;
     bool AreWelcome() const;                 // else a dialog would take the keys that are meant for something else
-    void TellLater(const std::string& text); // in a message box, which what comes meanwhile shares
+    void TellLater(const std::string& text); // in a message box, which what comes meanwhile shares; equal first lines are told once
     void Housekeeping();                     // each second
 
 private:
+    struct Message {
+        std::string firstLine;
+        std::vector<std::string> details;
+    };
     void Tell();
-    std::vector<std::string> m_texts; // not told yet
+    std::vector<Message> m_messages; // not told yet
     bool m_telling = false;
 };

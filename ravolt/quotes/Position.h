@@ -14,8 +14,9 @@ struct Position {
     double commission = 0;
     int32_t multiplier = 1;
     bool useBidAsk = false; // valued at the best bid when long, at the best ask when short
-    std::string contract;   // behind a name such as "ES 1!", which means the next one later
-    ETime countedOn;        // the last day whose prices it met: a later split changes shares, basis and stop
+    std::string
+        contract;    // behind a name such as "ES 1!", which means the next one later, or an option's, which means another after a split
+    ETime countedOn; // the last day whose prices it met: a later split changes shares, basis and stop
     bool isOfOther = false; // the name means another contract since; until it is entered anew, it has no profit or loss
 
     bool IsHeld() const;

@@ -127,11 +127,13 @@ std::string QuoteRecord::PositionText() const {
     return text;
 }
 
-// Empty for a name that doesn't go on to the next one.
+bool QuoteRecord::GoesOnToNext() const { return GetExpr().find('!') != std::string::npos; }
+
+// Empty for a name that always means the same.
 std::string QuoteRecord::ContractBehindName() const {
     constexpr int kLongestTitle = 256;
     char title[kLongestTitle] = "";
-    if (GetExpr().find('!') != std::string::npos) GetSet()->GetTitle(title, sizeof title);
+    if (GoesOnToNext() || SplitSince::IsOption(GetExpr(true))) GetSet()->GetTitle(title, sizeof title);
     return title;
 }
 
@@ -163,21 +165,27 @@ void QuoteRecord::FollowSplitsAndRolls() {
         counted = *day;
         m_position.contract = ContractBehindName();
     }
-    if (!m_position.contract.empty()) FollowRoll();
+    if (!m_position.contract.empty() && GoesOnToNext()) FollowRoll();
     counted = std::max(counted, m_position.date); // what was bought on the morning of a split is in new shares already
     if (*day <= counted) return;
     if (*day > pArkwellClient->GetServerETime().GetDate())
         return; // a split counts from New York's midnight, and Tokyo's day begins before it
-    if (m_position.contract.empty()) m_position.contract = ContractBehindName(); // its name came late
     const ETime before = std::exchange(counted, *day);
     const SplitSince split(GetExpr(true), before, *day);
-    if (split.shares == 1) return;
-    Frame().MarkWorkspaceDirty();
-    if (!split.otherOption.empty()) {
-        m_position.isOfOther = true;
-        return Frame().TellLater(split.otherOption + "\nPlease enter your position anew.");
+    if (split.shares == 1) {
+        if (m_position.contract.empty()) m_position.contract = ContractBehindName(); // its name came late
+        return;
     }
+    Frame().MarkWorkspaceDirty();
     const std::string old = PositionText();
+    if (!split.optionOf.empty()) {
+        m_position.isOfOther = true;
+        const std::string contract = std::exchange(m_position.contract, {});
+        return Frame().TellLater(
+            Format("%s has been split, and the names of its options mean others now. Please enter your positions anew.\n"
+                   "%s: %s",
+                   split.optionOf, contract.empty() ? GetExpr() : contract, old));
+    }
     m_hasSplit = true;
     m_position.shares *= split.shares;
     for (std::optional<double>* price : {&m_position.basis, &m_position.stop})

@@ -72,6 +72,7 @@ private:
     std::optional<ETime> DayOfShares() const;
     void FollowSplitsAndRolls();
     void FollowRoll();
+    bool GoesOnToNext() const; // a name such as "ES 1!"
     std::string ContractBehindName() const;
     std::string PositionText() const;
     bool RecomputePosition(); // true when a figure has changed

@@ -1,7 +1,6 @@
 #include "ravolt/quotes/SplitSince.h"
 
 #include "client/include/SplitShares.h"
-#include "platform/core/include/Text.h"
 #include "quillmod/include/ParsedSymbol.h"
 #include "ravolt/base/SymbolText.h"
 
@@ -11,9 +10,7 @@ bool SplitSince::IsOption(const std::string& symbol) {
 }
 
 SplitSince::SplitSince(const std::string& symbol, ETime before, ETime day) {
-    const std::string name = GetSymbolWithoutPrefix(symbol);
-    const auto parsed = ParseSymbol(name);
-    const bool isOption = IsOption(symbol);
-    shares = SharesForOne(isOption ? parsed->root : symbol, before, day);
-    if (isOption && shares != 1) otherOption = Format("%s has been split, and %s names another option now.", parsed->root, name);
+    const std::string stock = IsOption(symbol) ? ParseSymbol(GetSymbolWithoutPrefix(symbol))->root : "";
+    shares = SharesForOne(stock.empty() ? symbol : stock, before, day);
+    if (shares != 1) optionOf = stock;
 }

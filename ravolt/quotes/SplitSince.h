@@ -8,6 +8,6 @@ struct SplitSince {
     SplitSince(const std::string& symbol, ETime before, ETime day);
     static bool IsOption(const std::string& symbol);
 
-    double shares = 1;       // for one of that day's; 1 without a split
-    std::string otherOption; // The sentence that says so. The strikes are others after a split, and with them the options' names.
+    double shares = 1;    // for one of that day's; 1 without a split
+    std::string optionOf; // The stock, when the name means another option since. The strikes are others after a split.
 };

@@ -177,13 +177,16 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
     const char* option = "O:SPL 12F145";
     const ETime friday = pArkwellClient->GetServerETime().GetDate() - ETime::kDay;
     QuoteRecord& call = Add(option, {{Q::FIELD_LAST, 31}, {Q::FIELD_CATEGORY, 'G'}, {Q::FIELD_TRADING_DAY, 19691230}},
-                            {.shares = 1, .basis = 31, .countedOn = friday});
-    EXPECT_EQ(frame.told.back(), "SPL has been split, and O:SPL 12F145 names another option now.\nPlease enter your position anew.")
+                            {.shares = 1, .basis = 31, .contract = "SPL JUN12 145 Call", .countedOn = friday});
+    EXPECT_EQ(frame.told.back(), "SPL has been split, and the names of its options mean others now. Please enter your positions anew.\n"
+                                 "SPL JUN12 145 Call: 1 shares at 31.00")
         << "before it is traded";
+    quotes.manager.quotes.at(option).quote->texts[Q::FIELD_DESCRIPTION] = "SPL JUN12 72.5 Call";
     Send(option, {{Q::FIELD_LAST, 1}, {Q::FIELD_TRADING_DAY, 19691231}});
     EXPECT_EQ(Shown(call, {Field::Basis, Field::Profit}), Texts({"31.00", ""}));
     call.SetPosition({.shares = 1, .basis = 2});
     EXPECT_EQ(Shown(call, {Field::Profit}), Texts({"-1.00"}));
+    EXPECT_EQ(call.GetPosition().contract, "SPL JUN12 72.5 Call") << "for the next split";
 
     QuoteRecord& future = Add("ES 1!", {{Q::FIELD_LAST, 80}});
     const auto contract = [&](const char* name, double last) {
