@@ -9,6 +9,7 @@
 #include "ravolt/options/OptionCommands.h"
 #include "ravolt/options/OptionView.h"
 #include "ravolt/quotes/FieldMenu.h"
+#include "ravolt/quotes/PositionDialog.h"
 
 constexpr size_t kLongestSymbol = 127;
 
@@ -106,14 +107,26 @@ void EOptionView::EditComment(int column) {
     BeginEdit(CursorLine(), column, CursorRow()->GetComment(m_editedField), true);
 }
 
+void EOptionView::StoreTypedSymbol(const std::string& symbol) {
+    const OptionRecord* old = CursorRow();
+    SheetRows::Row row = MakeRow(Frame().TranslateSymbol(symbol));
+    if (old && old->GetPosition().IsHeld()) {
+        const bool mayKeep = row && row->IsQuote();
+        const int answer = mayKeep ? AskToKeepPosition(*this) : AgreesToLosePosition(*this, *old) ? IDNO : IDCANCEL;
+        if (answer == IDCANCEL || CursorRow() != old) return;
+        if (answer == IDYES) row->CopyEntries(*old);
+    }
+    const int index = old || !m_settings.IsSideBySide() ? m_lines.RowIndexAt(CursorLine(), m_columns.editRecordOpRecType) : -1;
+    if (!m_chain.Records().Put(index >= 0 ? index : m_chain.Records().Count(), std::move(row))) MessageBeep();
+}
+
 void EOptionView::OnEdited(const std::string& text, UINT key) {
     const int line = CursorLine();
     OptionRecord* row = CursorRow();
     if (m_editedField != Snap::Symbol) {
         if (row) row->SetComment(m_editedField, text);
     } else if (const std::string symbol = Upper(Trim(text)); symbol != (row ? Upper(row->GetExpr()) : "")) {
-        const int index = row || !m_settings.IsSideBySide() ? m_lines.RowIndexAt(line, m_columns.editRecordOpRecType) : -1;
-        if (!m_chain.Records().Put(index >= 0 ? index : m_chain.Records().Count(), MakeRow(Frame().TranslateSymbol(symbol)))) MessageBeep();
+        StoreTypedSymbol(symbol);
     }
     RowsChanged();
     Frame().MarkWorkspaceDirty();

@@ -108,6 +108,7 @@ private:
     int RowIndexOfLine(int line) const; // one a line; behind the last one too
     SheetRows::Row MakeRow(const std::string& text);
     void EditSymbol();
+    void StoreTypedSymbol(const std::string& symbol);
     void EditComment(int column);
 
     // OptionCommands.cpp

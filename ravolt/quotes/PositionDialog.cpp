@@ -205,3 +205,5 @@ bool AgreesToLosePosition(CWnd& window, const QuoteRecord& row) {
     const std::string question = Format("Delete the position in %s?", row.GetExpr());
     return window.MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }
+
+int AskToKeepPosition(CWnd& window) { return window.MessageBox("Keep the position?", "", MB_YESNOCANCEL | MB_ICONQUESTION); }

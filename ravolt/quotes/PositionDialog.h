@@ -33,4 +33,6 @@ private:
     ETime m_latestEntry; // whose month comes first, so that 05 03 is easily May in place of March
 };
 
-bool AgreesToLosePosition(CWnd& window, const QuoteRecord& row); // the row may go while the question stands
+// The row may go while these questions stand.
+bool AgreesToLosePosition(CWnd& window, const QuoteRecord& row);
+int AskToKeepPosition(CWnd& window); // for another symbol that is typed over the row's; IDCANCEL: it stays as it is

@@ -8,6 +8,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldMenu.h"
+#include "ravolt/quotes/PositionDialog.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/sheet/SheetCommands.h"
 #include "ravolt/sheet/SheetFiles.h"
@@ -111,7 +112,7 @@ void EQuoteView::StoreTypedSymbol(const std::string& typed) {
         if (!row->IsQuote()) row->m_colors = old->m_colors;
     }
     if (row && row->IsQuote() && old && old->GetPosition().IsHeld()) {
-        const int answer = MessageBox("Keep the position?", "", MB_YESNOCANCEL | MB_ICONQUESTION);
+        const int answer = AskToKeepPosition(*this);
         if (answer == IDCANCEL || m_rows.At(line) != old) return;
         if (answer == IDYES) row->CopyEntries(*old);
     } else if (!MayLose(old))

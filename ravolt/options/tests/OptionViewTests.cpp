@@ -223,6 +223,30 @@ TEST_F(Montage, WhatTheUserEntersComesBackWithItsSymbolAndFromTheWorkspace) {
     EXPECT_EQ(other->Chain().At(1)->GetPosition().basis, 2);
 }
 
+TEST_F(Montage, ASymbolTypedOverAHeldOptionAsksFirst) {
+    Choose(&S::style, S::kSingle);
+    std::string question;
+    const auto retype = [&](const char* text, int chosen) {
+        SetMessageBoxHook([&, chosen](const std::string& asked, UINT, int& answer) {
+            question = asked;
+            answer = chosen;
+            return true;
+        });
+        view->MoveCursor(0, OpRecType_PutCall, false);
+        Command(ID_EDIT_SYMBOL);
+        view->SetDlgItemText(500, text);
+        view->SendMessage(WM_KEYDOWN, VK_RETURN);
+        SetMessageBoxHook({});
+        return view->RowAt(0, OpRecType_PutCall)->GetExpr() + Format(" %g", view->RowAt(0, OpRecType_PutCall)->GetPosition().shares);
+    };
+    view->RowAt(0, OpRecType_PutCall)->SetPosition({.shares = 8, .basis = 2});
+    EXPECT_EQ(retype("e", IDCANCEL), "O:X 12L47.5 8");
+    EXPECT_EQ(question, "Keep the position?");
+    EXPECT_EQ(retype("", IDNO), "O:X 12L47.5 8");
+    EXPECT_EQ(question, "Delete the position in O:X 12L47.5?");
+    EXPECT_EQ(retype("O:X 12L48", IDYES), "O:X 12L48 8");
+}
+
 TEST_F(Montage, ARowThatIsOverSaysWhichOptionItWas) {
     view->Chain().SetRows({"X AJ"});
     view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
