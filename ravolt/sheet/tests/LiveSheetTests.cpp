@@ -121,17 +121,19 @@ TEST_F(LiveSheet, AFormulaKeepsItsTextThoughItHasNoQuote) {
     EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::Symbols), "IBM / XYZ\r\nIBM - XYZ\r\n");
 }
 
-TEST_F(LiveSheet, AnExportSumsThePricesThatItShows) {
-    ShowFields(*sheet, {Snap::Volume, Snap::Last});
+TEST_F(LiveSheet, AnExportSumsThePricesThatItShowsAndShortensNoNumber) {
+    const FieldId average = FindQuoteFieldIdByName("Volume, 10 Day Average");
+    ShowFields(*sheet, {Snap::Volume, Snap::Last, average});
     Load(*sheet, {"BUSY", "Total"});
     const auto isAhead = [&] { // of the notices that the sums go by
         return HasPrice(0) && sheet->Rows().At(0)->GetSet()->RetDouble(Snap::Volume) != sheet->Rows().At(1)->OwnNumber(Snap::Volume);
     };
-    ASSERT_TRUE(PumpFor(60000, isAhead));
+    ASSERT_TRUE(PumpFor(60000, [&] { return isAhead() && Shown(*sheet, 0, average).ends_with('M'); }));
     std::string text;
     ASSERT_TRUE(sheet->ExportData(TempFolder() + "busy.csv", ',', true) && ReadWholeFile(TempFolder() + "busy.csv", text));
     const auto lines = Split(text, '\n');
     EXPECT_EQ(ParseDouble(lines[1]), ParseDouble(lines[2])) << text;
+    EXPECT_TRUE(IsNumber(Trim(lines[1].substr(lines[1].rfind(',') + 1)))) << text;
 }
 
 TEST_F(LiveSheet, ADoubleClickOnADividerSendsItsPairToAllWindows) {
