@@ -88,6 +88,14 @@ Fields SplitWords(const std::string& line) {
 
 } // namespace
 
+std::string FirstNames(std::span<const std::string> names) {
+    constexpr size_t kMostNamed = 5;
+    std::string text;
+    for (const std::string& name : names.first(std::min(names.size(), kMostNamed))) text += ' ' + name + ',';
+    text.back() = names.size() > kMostNamed ? '\x85' : '.';
+    return text;
+}
+
 PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
     PastedSymbols pasted;
     const auto take = [&](const std::string& field, bool isSymbol) {

@@ -11,4 +11,5 @@ struct PastedSymbols {
     bool hasFormulas = false; // among those left out; they have no quote
 };
 
+std::string FirstNames(std::span<const std::string> names); // " A, B.", and of many only some
 PastedSymbols ReadPastedSymbols(std::span<const std::string> lines);

@@ -195,7 +195,8 @@ void EQuoteView::SortRows() {
 
 void EQuoteView::OpenWaitingRows() {
     if (!m_rows.HasWaitingRows()) return;
-    m_rows.OpenWaitingRows(TopLine(), kOpenBudget);
+    if (const std::vector<std::string> refused = m_rows.OpenWaitingRows(TopLine(), kOpenBudget); !refused.empty())
+        TellLeftOut("Not found:" + FirstNames(refused));
     m_resortNeeded = true;
     RefreshLines();
     if (!m_hWnd || !m_rows.HasWaitingRows() || !Frame().IsReady()) return;

@@ -114,6 +114,7 @@ private:
     void StoreTypedSymbol(const std::string& typed);
     int StoreTypedLines(const std::string& text);
     PastedSymbols ReadPasted(const std::string& text); // and tells what it leaves out
+    void TellLeftOut(const std::string& text);         // until EndNotice
     void EndNotice();
     void InsertLines(int line, std::span<const std::string> texts);
     void PasteSymbols();

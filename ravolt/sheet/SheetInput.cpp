@@ -33,6 +33,11 @@ void EQuoteView::LinkSymbol(const std::string& symbol) {
 
 // ---- Keys
 
+void EQuoteView::TellLeftOut(const std::string& text) {
+    m_tellsLeftOut = true;
+    Frame().SetStatusText(text);
+}
+
 void EQuoteView::EndNotice() {
     if (std::exchange(m_tellsLeftOut, false)) Frame().SetStatusText("");
 }
@@ -100,8 +105,7 @@ void EQuoteView::StoreTypedSymbol(const std::string& typed) {
     SheetRows::Row row = MakeTypedRow(staysDivider ? '#' + typed : typed);
     if (row && row->IsQuote() && Frame().IsReady() && !m_rows.IsReleased() && !row->Restore()) { // ^GSPC, which no market can have
         MessageBeep();
-        m_tellsLeftOut = true;
-        return Frame().SetStatusText(Format("%s not found.", Upper(Trim(typed))));
+        return TellLeftOut(Format("%s not found.", Upper(Trim(typed))));
     }
     if (row && old && row->Kind() == old->Kind()) {
         if (row->IsQuote()) row->Restore(); // a known symbol then tells its exchange
@@ -129,13 +133,8 @@ PastedSymbols EQuoteView::ReadPasted(const std::string& text) {
     PastedSymbols pasted = ReadPastedSymbols(SplitListLines(text).value_or(std::vector{text}));
     for (std::string& line : pasted.lines) line.resize(WholeLetters(line, kMostTyped).size());
     if (pasted.leftOut.empty()) return pasted;
-    constexpr size_t kMostNamed = 5;
-    std::string names;
-    for (const std::string& name : std::span(pasted.leftOut).first(std::min(pasted.leftOut.size(), kMostNamed))) names += ' ' + name + ',';
-    names.back() = pasted.leftOut.size() > kMostNamed ? '\x85' : '.';
     const char* reason = pasted.hasFormulas ? " A quote sheet takes symbols, no formulas." : "";
-    Frame().SetStatusText(Format("Symbols taken: %d. Left out:%s%s", pasted.lines.size(), names, reason));
-    m_tellsLeftOut = true;
+    TellLeftOut(Format("Symbols taken: %d. Left out:%s%s", pasted.lines.size(), FirstNames(pasted.leftOut), reason));
     return pasted;
 }
 

@@ -187,10 +187,10 @@ bool SheetRows::FollowDay() {
     return changed;
 }
 
-void SheetRows::OpenWaitingRows(int firstLine, std::chrono::milliseconds budget) {
-    if (!HasWaitingRows()) return;
+std::vector<std::string> SheetRows::OpenWaitingRows(int firstLine, std::chrono::milliseconds budget) {
+    std::vector<std::string> refused;
+    if (!HasWaitingRows()) return refused;
     const auto end = std::chrono::steady_clock::now() + budget;
-    bool dropped = false;
     int step = 0;
     for (; step < Count(); ++step) {
         const int line = (std::max(firstLine, 0) + step) % Count();
@@ -199,11 +199,12 @@ void SheetRows::OpenWaitingRows(int firstLine, std::chrono::milliseconds budget)
         if (!row->Restore()) {
             if (!Frame().IsReady()) break;
             if (row->GetPosition().IsHeld()) continue; // what the user has entered outweighs a refusal
+            refused.push_back(row->GetExpr());
             m_rows[size_t(line)].reset();
-            dropped = true;
         }
         if (std::chrono::steady_clock::now() >= end) break;
     }
     m_waiting = step < Count();
-    if (dropped) Settle();
+    if (!refused.empty()) Settle();
+    return refused;
 }

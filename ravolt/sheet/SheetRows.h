@@ -47,7 +47,8 @@ public:
     bool IsReleased() const { return m_released; }
     bool HasWaitingRows() const { return m_waiting && !m_released; }
     bool FollowDay(); // each second: contracts whose last day is over give up their quotes; true when a row shows something else now
-    void OpenWaitingRows(int firstLine, std::chrono::milliseconds budget); // from that line on, and round
+    // From that line on, and round. What can be no symbol goes, and is named in the answer.
+    std::vector<std::string> OpenWaitingRows(int firstLine, std::chrono::milliseconds budget);
 
 private:
     Row NewRow(QuoteRowKind kind) { return m_maker ? m_maker(m_live, kind) : std::make_unique<QuoteRecord>(m_live, kind); }
