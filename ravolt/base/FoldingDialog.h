@@ -1,7 +1,7 @@
 // A dialog whose group "kFolded" is hidden until the user asks for it with the button "kOptions".
 #pragma once
+#include "platform/ui/include/AnswerKeys.h"
 #include "platform/ui/include/Dialog.h"
-#include "ravolt/base/TypedAhead.h"
 
 class CFoldingDialog : public CDialog {
 public:
@@ -18,5 +18,5 @@ private:
     void ShowOptions(bool show);
     void ToggleOptions();
     bool m_folded = true;
-    TypedAhead m_typedAhead;
+    AnswerKeys m_keys;
 };

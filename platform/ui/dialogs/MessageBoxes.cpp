@@ -5,6 +5,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/qt.h"
 #include "platform/ui/dialogs/ToolkitDialog.h"
+#include "platform/ui/include/AnswerKeys.h"
 #include "platform/ui/include/Notice.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
@@ -17,6 +18,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScreen>
+#include <QTimer>
 
 #include <algorithm>
 #include <span>
@@ -81,26 +83,39 @@ QString WithoutLongMiddle(const QString& text) {
 // Keeps a box open under fingers that mean another window: a bare letter presses a button, as Enter does.
 class TypedOn : public QObject {
 public:
-    explicit TypedOn(bool unasked) : m_unasked(unasked) {}
+    explicit TypedOn(bool unasked) : m_unasked(unasked), m_keys(unasked ? AnswerKeys::kReading : AnswerKeys::kUsualWord) {}
 
 private:
-    bool eventFilter(QObject*, QEvent* event) override {
-        constexpr uint64_t kPause = 1000, kBetweenLetters = 500; // ms; nobody reads a question and answers it in less than the first
-        const uint64_t now = TickCount64();
-        if (event->type() == QEvent::Paint && !m_closedUntil) m_closedUntil = now + kPause;
-        if (event->type() != QEvent::KeyPress) return false;
+    bool eventFilter(QObject* to, QEvent* event) override {
+        if (event->type() == QEvent::Paint) m_keys.Shown();
+        if (event->type() != QEvent::KeyPress || m_answers) return false;
         const auto& key = static_cast<const QKeyEvent&>(*event);
         if (key.key() == Qt::Key_Escape && !m_unasked) return false; // loses nothing
         const QString text = key.text();
-        const bool isLetter = !text.isEmpty() && text.front().isPrint() && !text.front().isSpace();
-        const bool isMeant = m_closedUntil && now >= m_closedUntil && !(isLetter && m_unasked);
-        if (isMeant) return false;
-        if (isLetter && m_closedUntil)
-            m_closedUntil = std::max(m_closedUntil, now + (m_unasked ? kPause : kBetweenLetters)); // an answer may be repeated
+        const bool isLetter = !(key.modifiers() & Qt::AltModifier) && !text.isEmpty() && text.front().isPrint() && !text.front().isSpace();
+        const AnswerKeys::Verdict verdict = m_keys.Judge(isLetter ? text.front().unicode() : u'\0');
+        if (verdict == AnswerKeys::kAnswers) return false;
+        if (verdict == AnswerKeys::kTyped || m_unasked)
+            m_alone.stop();
+        else if (!m_alone.isActive())
+            Answer(*to, key);
         return true;
     }
+    void Answer(QObject& to, const QKeyEvent& key) {
+        m_alone.disconnect();
+        m_alone.callOnTimeout([this, &to, pressed = key.key(), modifiers = key.modifiers(), text = key.text()] {
+            QKeyEvent answer(QEvent::KeyPress, pressed, modifiers, text);
+            m_answers = true;
+            QApplication::sendEvent(&to, &answer);
+            m_answers = false;
+        });
+        m_alone.setSingleShot(true);
+        m_alone.start(AnswerKeys::kAlone);
+    }
     const bool m_unasked;
-    uint64_t m_closedUntil = 0; // 0: nobody has seen it yet
+    bool m_answers = false;
+    AnswerKeys m_keys;
+    QTimer m_alone;
 };
 
 int ShowBox(const std::string& text, UINT type, const std::string& caption, bool unasked = false) {

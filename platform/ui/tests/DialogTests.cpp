@@ -306,6 +306,11 @@ TEST_F(Dialogs, MessageBoxesTakeNoKeysThatWereTypedBeforeTheyWereSeen) {
         if (typed++ < 4) return press("NVDA"[typed - 1]);
         KillThreadTimer(timer);
         PumpFor(2000, [] { return false; });
+        for (const char* word : {"YUM", "UNH"}) { // nor any from a word, however long it has been read
+            for (const char* letter = word; *letter; ++letter) press(*letter);
+            press(Qt::Key_Return);
+            PumpFor(600, [] { return false; });
+        }
         press('Y');
     });
     EXPECT_EQ(AfxMessageBox("Save it?", MB_YESNOCANCEL), IDYES);

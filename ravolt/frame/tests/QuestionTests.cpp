@@ -22,6 +22,24 @@ TEST(Questions, EndWithWhatWasClicked) {
     EXPECT_EQ(Answer(logoff, IDOK), IDOK);
 }
 
+TEST(Questions, TakeAKeyAloneAsTheirAnswerAndNoneFromAWord) {
+    const auto rest = [](int ms) { PumpFor(ms, [] { return false; }); };
+    CDlgSaveWorkspace save("Save changes to Morning?", 0);
+    drive::OnNextDialog(save.Number(), [&](CDialog& open) {
+        rest(1200); // long enough to have been read
+        for (const char* word : {"UNH", "YUM", "NVDA"}) {
+            for (const char* letter = word; *letter; ++letter) drive::Key(std::string(1, *letter));
+            drive::Key("Enter");
+            rest(600);
+            EXPECT_TRUE(open.IsWindowVisible()) << word;
+        }
+        drive::Key("n");
+        rest(600);
+        EXPECT_FALSE(open.IsWindowVisible());
+    });
+    EXPECT_EQ(save.DoModal(), IDNO);
+}
+
 TEST(Notices, GoWhenTheirTimeHasCome) {
     DlgModelessMsg standBy(nullptr);
     ASSERT_TRUE(standBy.Create());
