@@ -57,10 +57,16 @@ void COptionToolBar::SetHabit(Habit habit) {
     ComeAndGo();
 }
 
-// Whoever shows it without a montage, or hides it beside one, has it so from then on.
+// Whoever shows it without a montage, or hides it beside one, has it so from then on. Nobody tells the bar that it has been hidden.
+COptionToolBar::Habit COptionToolBar::GetHabit() const {
+    const bool shown = GetStyle() & WS_VISIBLE;
+    if (shown == m_wasShown) return m_habit;
+    return shown == m_hadMontage ? Habit::WithMontages : shown ? Habit::Always : Habit::Never;
+}
+
 void COptionToolBar::ComeAndGo() {
     const bool shown = GetStyle() & WS_VISIBLE;
-    if (shown != m_wasShown) m_habit = shown == m_hadMontage ? Habit::WithMontages : shown ? Habit::Always : Habit::Never;
+    m_habit = GetHabit();
     m_hadMontage = std::ranges::any_of(Frame().ChildViews(), [](const CView* view) { return dynamic_cast<const EOptionView*>(view); });
     m_wasShown = m_habit == Habit::WithMontages ? m_hadMontage : m_habit == Habit::Always;
     if (shown != m_wasShown) Frame().GetFrameWindow()->ShowControlBar(this, m_wasShown);

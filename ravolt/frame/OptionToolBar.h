@@ -16,7 +16,7 @@ public:
     // It comes with the first montage and goes with the last, unless the user wants it otherwise.
     enum class Habit { WithMontages, Always, Never }; // as it is stored
     void SetHabit(Habit habit);
-    Habit GetHabit() const { return m_habit; }
+    Habit GetHabit() const;
 
 private:
     void ComeAndGo();

@@ -9,6 +9,7 @@
 #include "ravolt/frame/FrameCommands.h"
 #include "ravolt/frame/StatusPanes.h"
 #include "ravolt/tests/QuietFrame.h"
+#include "tests/support/Pump.h"
 
 #include <gtest/gtest.h>
 
@@ -32,6 +33,14 @@ TEST(FrameBars, AllCanBeDockedAgain) {
     quiet.Command(ID_VIEW_DRAWING_BAR);
     EXPECT_TRUE(bars.m_wndDrawToolBar.IsWindowVisible());
     EXPECT_EQ(drive::Update(ID_VIEW_DRAWING_BAR), "enabled checked");
+
+    const COptionToolBar& options = bars.m_wndOptionToolBar;
+    for (const bool shown : {true, false}) {
+        quiet.Command(ID_VIEW_OPTIONS_BAR);
+        PumpUntilIdle();
+        EXPECT_EQ(options.IsWindowVisible(), shown);
+        EXPECT_EQ(options.GetHabit(), shown ? COptionToolBar::Habit::Always : COptionToolBar::Habit::WithMontages);
+    }
 }
 
 TEST(StatusPanes, FollowTheServicesInUse) {
