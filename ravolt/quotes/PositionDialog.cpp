@@ -13,6 +13,7 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/grid/ColorRows.h"
 #include "ravolt/quotes/QuoteRecord.h"
+#include "ravolt/quotes/SplitSince.h"
 
 #include <algorithm>
 #include <cmath>
@@ -79,9 +80,9 @@ ETime DateAtExchange(const std::string& symbol) {
 
 // The day of a trade that was made just now: in the evening some markets are in tomorrow's session already.
 ETime TradeDate(const std::string& symbol, const SnapshotSet* set) {
-    ETime date = DateAtExchange(symbol), session;
-    if (uint32_t day = 0; set && set->GetDWord(Snap::CurrentDay, &day) && day) session.SetYMDFromNumber(int(day));
-    return std::max(date, session);
+    const ETime date = DateAtExchange(symbol);
+    const auto session = set ? ShownDay(*set) : std::nullopt;
+    return std::max(date, session.value_or(date));
 }
 
 } // namespace
@@ -95,7 +96,8 @@ CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId
     m_helpContext = kHelpTopic;
     const auto text = [&](std::optional<double> price) { return price ? ExactPriceToText(*price, m_priceType) : ""; };
     const bool anew = !position.IsHeld() || position.isOfOther; // whose prices were another contract's
-    const auto last = row.GetSet() && anew ? row.GetSet()->GetExactValue(Snap::Last) : std::nullopt;
+    const ETime today = TradeDate(row.GetExpr(), row.GetSet());
+    const auto last = row.GetSet() && anew ? PriceInSharesOf(today, row.GetExpr(true), *row.GetSet(), Snap::Last) : std::nullopt;
     m_values = {.symbol = row.GetExpr(),
                 .price = text(position.basis && !position.isOfOther ? position.basis : last),
                 .stop = position.isOfOther ? "" : text(position.stop),
@@ -103,7 +105,6 @@ CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId
                 .multiplier = position.multiplier,
                 .useBidAsk = position.useBidAsk,
                 .commission = position.commission};
-    const ETime today = TradeDate(row.GetExpr(), row.GetSet());
     m_latestEntry = std::max(today, position.date);
     (position.date != ETime() && !position.isOfOther ? position.date : today).GetYMD(m_values.year, m_values.month, m_values.day);
 

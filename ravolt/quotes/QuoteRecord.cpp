@@ -24,20 +24,6 @@ constexpr FieldId kFollowSplits[] = {Field::Shares, Field::Basis, Field::Stop, F
 
 size_t CommentPlace(FieldId field) { return field == Field::Comment ? 0 : size_t(Field::Comment2 - field + 1); }
 
-std::optional<double> Price(const SnapshotSet& set, FieldId field) {
-    uint32_t units;
-    return set.GetDWord(field, &units) ? std::optional(ExactPrice(int32_t(units), set.GetPriceType(field))) : std::nullopt;
-}
-
-// That of the prices which the quote shows: on a Saturday still Friday, on Sunday evening already Monday.
-std::optional<ETime> ShownDay(const SnapshotSet& set) {
-    uint32_t day;
-    if (!set.GetDWord(Snap::CurrentDay, &day) || !day) return {};
-    ETime date;
-    date.SetYMDFromNumber(int(day));
-    return date;
-}
-
 ETime LastWeekday() {
     constexpr int kSunday = 0, kSaturday = 6;
     ETime date;
@@ -110,7 +96,7 @@ void QuoteRecord::SetPosition(const Position& position) {
 void QuoteRecord::TakeUntypedPrices() {
     const SnapshotSet* set = GetSet();
     // A quote without prices has only a start value for a type.
-    if (!set || (!Price(*set, Snap::Last) && !Price(*set, Snap::PreviousClose))) return;
+    if (uint32_t price; !set || (!set->GetDWord(Snap::Last, &price) && !set->GetDWord(Snap::PreviousClose, &price))) return;
     m_priceType = set->GetPriceType(Snap::Last);
     if (!m_untypedPrices || m_priceType == kPriceUndefined) return;
     const auto [basis, stop] = *std::exchange(m_untypedPrices, {});
@@ -199,9 +185,10 @@ bool QuoteRecord::RecomputePosition() {
     const SnapshotSet* set = GetSet();
     if (!set || !m_position.IsHeld() || !m_position.basis || m_position.isOfOther || HasExpired())
         return std::exchange(m_figures, {}).has_value();
-    auto previousClose = Price(*set, Snap::PreviousClose);
-    auto price = m_position.useBidAsk ? Price(*set, m_position.shares < 0 ? Snap::BestAsk : Snap::BestBid) : std::nullopt;
-    if (!price) price = Price(*set, Snap::Last);
+    const auto priceOf = [&](FieldId field) { return PriceInSharesOf(m_position.countedOn, GetExpr(true), *set, field); };
+    auto previousClose = priceOf(Snap::PreviousClose);
+    auto price = m_position.useBidAsk ? priceOf(m_position.shares < 0 ? Snap::BestAsk : Snap::BestBid) : std::nullopt;
+    if (!price) price = priceOf(Snap::Last);
     if (!price) price = previousClose;
     if (!price) return false;
     const auto shownDay = ShownDay(*set);

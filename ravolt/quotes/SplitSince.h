@@ -1,8 +1,12 @@
 // What a stock's splits since an earlier day do to what the user has entered under a name.
 #pragma once
 #include "ECommon/ETime.h"
+#include "ravolt/quotes/FieldCatalogue.h"
 
+#include <optional>
 #include <string>
+
+class SnapshotSet;
 
 struct SplitSince {
     SplitSince(const std::string& symbol, ETime before, ETime day);
@@ -11,3 +15,8 @@ struct SplitSince {
     double shares = 1;    // for one of that day's; 1 without a split
     std::string optionOf; // The stock, when the name means another option since. The strikes are others after a split.
 };
+
+std::optional<ETime> ShownDay(const SnapshotSet& set); // that of the prices in the quote: on a Saturday still Friday
+
+// On the morning of a split the quote still tells the price of an old share, until the first trade.
+std::optional<double> PriceInSharesOf(ETime day, const std::string& symbol, const SnapshotSet& set, FieldId field);

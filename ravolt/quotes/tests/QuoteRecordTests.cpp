@@ -184,6 +184,11 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
     quotes.manager.quotes.at(option).quote->texts[Q::FIELD_DESCRIPTION] = "SPL JUN12 72.5 Call";
     Send(option, {{Q::FIELD_LAST, 1}, {Q::FIELD_TRADING_DAY, 19691231}});
     EXPECT_EQ(Shown(call, {Field::Basis, Field::Profit}), Texts({"31.00", ""}));
+    Send(option, {{Q::FIELD_LAST, 31}, {Q::FIELD_TRADING_DAY, 19691230}}); // that of an old share, as it stays until the open
+    call.SetPosition({.shares = 1, .basis = 15});
+    EXPECT_EQ(Shown(call, {Field::Profit}), Texts({"0.50"}));
+    Send(option, {{Q::FIELD_LAST, 1}, {Q::FIELD_TRADING_DAY, 19691231}});
+    EXPECT_EQ(Shown(call, {Field::Profit}), Texts({"-14.00"}));
     call.SetPosition({.shares = 1, .basis = 2});
     EXPECT_EQ(Shown(call, {Field::Profit}), Texts({"-1.00"}));
     EXPECT_EQ(call.GetPosition().contract, "SPL JUN12 72.5 Call") << "for the next split";
