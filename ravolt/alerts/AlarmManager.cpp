@@ -283,7 +283,7 @@ static std::vector<FieldWatch> WatchesOf(const CAlarmSymbol& symbol) {
 void CAlarmManager::Watch(Symbol& symbol) {
     if (!WatchesOf(symbol).empty() && !symbol.quote) {
         symbol.quote = std::make_unique<AlarmQuote>(symbol.m_strExpr, [this, &symbol] { OnQuote(symbol); });
-        symbol.knowsContract = false;
+        symbol.knowsContract = symbol.hasTitle = false;
     }
     Follow(symbol);
     std::vector<FieldWatch> watches = WatchesOf(symbol);
@@ -361,8 +361,11 @@ bool CAlarmManager::EndWithContract(Symbol& symbol) {
 
 // On the morning after a split every target below the price would be reached, and none above it. True when one has changed.
 bool CAlarmManager::FollowSplits(Symbol& symbol) {
-    constexpr int16_t kPrices[] = {Snap::Last, Snap::ExtendedLast, Snap::Open,    Snap::High,   Snap::Low,
-                                   Snap::Bid,  Snap::Ask,          Snap::BestBid, Snap::BestAsk};
+    constexpr int16_t kPrices[] = {Snap::Last,         Snap::ExtendedLast, Snap::Open,          Snap::High,     Snap::Low,
+                                   Snap::Bid,          Snap::Ask,          Snap::BestBid,       Snap::BestAsk,  Snap::AverageHL,
+                                   Snap::AverageHLC,   Snap::AverageOHLC,  Snap::AverageOC,     Snap::Vwap,     Snap::Net,
+                                   Snap::NetSinceOpen, Snap::FiveDayNet,   Snap::TwentyDayNet,  Snap::YearNet,  Snap::ContractHigh,
+                                   Snap::ContractLow,  Snap::FiveDaysAgo,  Snap::TwentyDaysAgo, Snap::YearHigh, Snap::YearLow};
     const ETime today = DayOfSplits();
     bool changed = false;
     for (auto& [id, alarm] : symbol.m_alarms) {
@@ -377,7 +380,7 @@ bool CAlarmManager::FollowSplits(Symbol& symbol) {
         const ETime before = std::exchange(alarm.m_countedOn, today);
         const SplitSince split(symbol.m_strExpr, before, today);
         if (split.shares == 1) continue;
-        if (!split.optionOf.empty()) {
+        if (!split.optionOf.empty() && alarm.m_tCreated < today) {
             alarm.m_lastDay = LastDay::On(before).Stored();
             Frame().TellLater(Format("%s has been split, and %s names another option now.\nYour alert on it has ended. Please set it anew.",
                                      split.optionOf, GetSymbolWithoutPrefix(symbol.m_strExpr)));

@@ -143,9 +143,10 @@ TEST_F(Alarms, FollowASplit) {
         std::string told;
     } frame;
     CAlarmSymbol stock{"SPL", "", {{1, AlarmAt(kAtOrBelow, "135")}, {2, AlarmAt(kAtOrAbove, "1000", Snap::Volume, kPriceCommas)}}};
-    CAlarmSymbol option{"NYSE:SPL FI", "", {{3, AlarmAt(kAtOrAbove, "40")}}};
+    CAlarmSymbol option{"NYSE:SPL FI", "", {{3, AlarmAt(kAtOrAbove, "40")}, {4, AlarmAt(kAtOrAbove, "50")}}};
     for (CAlarmSymbol* symbol : {&stock, &option})
         for (auto& [id, alarm] : symbol->m_alarms) alarm.m_countedOn = pArkwellClient->GetServerETime().GetDate() - ETime::kDay;
+    option.m_alarms[4].m_tCreated = pArkwellClient->GetServerETime(); // since midnight, for today's option at yesterday's price
     ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&stock, &option}));
     for (int start = 0; start < 2; ++start) {
         Restart();
@@ -155,8 +156,10 @@ TEST_F(Alarms, FollowASplit) {
     std::vector<CAlarm> alarms = AllAlarms(*manager);
     std::ranges::sort(alarms, {}, &CAlarm::Target);
     EXPECT_THAT(States(), Each(kPending));
-    EXPECT_THAT(alarms, ElementsAre(Field(&CAlarm::m_isOver, true), Property(&CAlarm::Target, 67.5), Property(&CAlarm::Target, 1000)));
+    EXPECT_THAT(alarms, ElementsAre(Property(&CAlarm::Target, 25), Field(&CAlarm::m_isOver, true), Property(&CAlarm::Target, 67.5),
+                                    Property(&CAlarm::Target, 1000)));
     EXPECT_EQ(frame.told, "SPL has been split, and SPL FI names another option now.\nYour alert on it has ended. Please set it anew."
+                          "NYSE:SPL FI has been split, and the target of your alert with it.\nBefore: Last >= 50.00\nNow: 25.00"
                           "SPL has been split, and the target of your alert with it.\nBefore: Last <= 135.00\nNow: 67.50");
 }
 
