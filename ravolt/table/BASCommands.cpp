@@ -94,7 +94,7 @@ bool EBASView::GoToTime(ETime time) {
 }
 
 void EBASView::OnScrollToEnd(UINT id) {
-    if (id == ID_TABLE_NEWEST && m_endsInPast) return ReturnToLiveEnd();
+    if (id == ID_TABLE_NEWEST && (m_endsInPast || m_options.range.on)) return ReturnToLiveEnd();
     if (id == ID_TABLE_NEWEST)
         m_records.ScrollToNewest();
     else

@@ -137,9 +137,7 @@ TEST_F(LiveTables, ATapeShowsTheMarketsTicks) {
     tape.SendMessage(WM_COMMAND, ID_TABLE_OLDEST);
     EXPECT_THAT(Shown(tape, tape.LineCount() - 1, {"Date", "Time"}), HasSubstr("03/06/12 14:00"));
     ExpectTradesOfMarket(tape, kStart - 21 * 3600 - 90);
-    tape.SendMessage(WM_COMMAND, ID_TABLE_NEWEST);
-    EXPECT_EQ(tape.Records().RecordAt(0), tape.Records().Loaded()->last);
-    tape.SendMessage(WM_KEYDOWN, VK_HOME, 1); // leaves the range
+    tape.SendMessage(WM_COMMAND, ID_TABLE_NEWEST); // leaves the range, as Home does
     ASSERT_TRUE(Fills(tape));
     EXPECT_EQ(Shown(tape, 0, {"Date"}), "03/07/12");
 }
