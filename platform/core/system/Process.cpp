@@ -98,6 +98,11 @@ CProcess::~CProcess() {
     if (!m_state->ended) Reap(m_state->id);
 }
 
+static bool IsPipe(int file) {
+    struct stat status {};
+    return fstat(file, &status) == 0 && S_ISFIFO(status.st_mode);
+}
+
 bool CProcess::Start(const ProcessStart& start) {
     State& state = *m_state;
     state.Look();
@@ -125,6 +130,7 @@ bool CProcess::Start(const ProcessStart& start) {
         posix_spawn_file_actions_adddup2(&actions, output[1], STDERR_FILENO);
     } else { // whoever reads our output would wait for the end of a program that outlives us
         posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
+        if (IsPipe(STDERR_FILENO)) posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
     }
     posix_spawn_file_actions_adddup2(&actions, idle[1], kIdleInChild); // last: the other pipe may have that number
     posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);

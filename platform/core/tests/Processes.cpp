@@ -69,7 +69,7 @@ TEST(Processes, KeepTheirNameWhenANewBuildReplacesThem) {
 }
 
 TEST(Processes, DontHoldTheOutputOfAStarterThatHasEnded) {
-    const std::string said = Shell(Quoted(InstallFolder() + "core_partner") + " leave 2>/dev/null | timeout 10 cat && echo ended");
+    const std::string said = Shell(Quoted(InstallFolder() + "core_partner") + " leave 2>&1 | timeout 10 cat && echo ended");
     const int left = ParseInt(said);
     ASSERT_GT(left, 0);
     EXPECT_EQ(kill(left, SIGKILL), 0);
