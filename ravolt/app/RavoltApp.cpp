@@ -56,6 +56,10 @@ BOOL RavoltApp::InitInstance() {
     if (!arguments.empty() && IsWorkspaceName(arguments[0])) arguments[0] = AbsolutePath(arguments[0]);
     m_testRun = TestRunOf(SplitCommandLine(m_lpCmdLine));
     if (m_testRun && !m_testRun->HasTests()) return FALSE;
+    if (const std::string wrong = MistypedOption(SplitCommandLine(m_lpCmdLine)); m_testRun && !wrong.empty()) {
+        m_testRun->Fail(wrong); // it would write the market's prices in place of the user's
+        return FALSE;
+    }
     if (!HandOverToRunningInstance()) return FALSE;
     CreateUserFolders();
     CreateOwnSounds();

@@ -306,6 +306,15 @@ std::vector<std::string> WithoutOptions(const std::vector<std::string>& argument
     return rest;
 }
 
+std::string MistypedOption(const std::vector<std::string>& arguments) {
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        const bool known = WithoutOptions({arguments[i]}).empty();
+        if (known && (++i == arguments.size() || arguments[i].empty())) return arguments[i - 1] + " names no file";
+        if (!known && arguments[i].starts_with('/') && !FileExists(arguments[i])) return arguments[i] + " is no option";
+    }
+    return "";
+}
+
 // No setting is kept there any more; what an earlier version has left must not stay in force.
 void CGlobalsHelper::SaveEditableSettings() {
     if (!WriteWholeFile(PathJoin(ProgramFolder(), "Ravolt.ini"), "")) AfxMessageBox("Unable to save editable application settings");

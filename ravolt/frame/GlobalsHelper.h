@@ -31,4 +31,5 @@ private:
 
 // The words of the command line without the options that are read here, and without the word behind each.
 std::vector<std::string> WithoutOptions(const std::vector<std::string>& arguments);
-std::string FindOptionFile(const std::string& name); // where the user stands, else in the program folder
+std::string MistypedOption(const std::vector<std::string>& arguments); // what is wrong; "" when nothing is
+std::string FindOptionFile(const std::string& name);                   // where the user stands, else in the program folder

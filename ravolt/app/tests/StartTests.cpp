@@ -34,6 +34,10 @@ TEST(CommandLine, IsTakenApart) {
 
     EXPECT_EQ(WithoutOptions({"/Silent-Logon", "user", "a.rvw", "/history", "bars.txt", "IBM"}), (Words{"a.rvw", "IBM"}));
     EXPECT_EQ(WithoutOptions({"IBM", "/out"}), Words{"IBM"});
+
+    EXPECT_EQ(MistypedOption({"/silent-logon", "user", "/OUT", "list.txt", "/history", "prices.txt", "IBM"}), "");
+    EXPECT_EQ(MistypedOption({"/out", "list.txt", "/history"}), "/history names no file");
+    EXPECT_EQ(MistypedOption({"/out", "list.txt", "/histroy", "prices.txt"}), "/histroy is no option");
 }
 
 TEST(StoredPlaces, ComeBackOntoTheScreen) {
