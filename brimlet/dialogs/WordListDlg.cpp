@@ -81,7 +81,9 @@ void CWordListDlg::OnDelete() {
     UpdateButtons();
 }
 
+// What still stands in the field counts too.
 void CWordListDlg::OnOK() {
+    OnInsert();
     m_words.clear();
     for (const std::string& word : ListedWords()) m_words += (m_words.empty() ? "" : ",") + word;
     CDialog::OnOK();

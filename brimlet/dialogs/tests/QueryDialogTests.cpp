@@ -8,6 +8,7 @@
 
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
 using Bar = CFilterBar;
 using Page = CFilterProp;
@@ -167,12 +168,13 @@ TEST_F(QueryDialogs, SymbolsAreTakenInCapitalsFromTheirList) {
         drive::OnNextDialog(CSymbolDlg::kNumber, [](CDialog& dialog) {
             Type(dialog, CSymbolDlg::kEntry, "ibm");
             drive::Click(dialog, CSymbolDlg::kInsert);
-            dialog.SendMessage(WM_COMMAND, IDOK);
+            Type(dialog, CSymbolDlg::kEntry, "xyz");
+            dialog.SendMessage(WM_COMMAND, IDOK); // without Insert
         });
         drive::Click(sheet, Page::kSymbolList);
     });
-    EXPECT_EQ(Newest().Fields().Text(QueryField::Symbol), "IBM");
-    EXPECT_THAT(GetHistory("Sample", HistoryField::Symbol), ElementsAre("IBM"));
+    EXPECT_EQ(Newest().Fields().Text(QueryField::Symbol), "IBM,XYZ");
+    EXPECT_THAT(GetHistory("Sample", HistoryField::Symbol), Contains("XYZ"));
 }
 
 TEST_F(QueryDialogs, TheSheetLeavesAnUntouchedQueryAsItIs) {
