@@ -2,6 +2,7 @@
 
 #include "outside/mardrel/QueryText.h"
 #include "platform/core/include/Calendar.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Words.h"
 
 #include <map>
@@ -9,7 +10,9 @@
 namespace mardrel {
 namespace {
 
-std::vector<std::string> ListOf(std::string_view text) {
+// A column or a row that was copied from a spreadsheet is parted by line ends or tabs.
+std::vector<std::string> ListOf(std::string text) {
+    std::ranges::replace_if(text, [](char c) { return c != ' ' && IsSpace(c); }, ',');
     std::vector<std::string> items;
     for (const std::string& piece : Split(text, ','))
         if (std::string item = Trim(piece); !item.empty()) items.push_back(std::move(item));
