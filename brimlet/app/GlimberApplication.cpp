@@ -177,7 +177,11 @@ bool CGlimberApplication::LookupSymbols(std::string& symbols) {
     CWnd* owner = CWnd::GetActiveWindow() ? CWnd::GetActiveWindow() : m_pMainWnd; // it may be asked for from a dialog
     CVariant picked;
     if (search(owner ? owner->m_hWnd : 0, &picked) != kSymbolsPicked || !picked.As<CVariant::Texts>()) return false;
+    std::vector<std::string> listed; // a single symbol gives way, as it does to a typed one
+    if (symbols.find(',') != symbols.npos) listed = Split(symbols, ',', false);
+    for (const std::string& symbol : *picked.As<CVariant::Texts>())
+        if (std::ranges::count(listed, symbol) == 0) listed.push_back(symbol);
     symbols.clear();
-    for (const std::string& symbol : *picked.As<CVariant::Texts>()) symbols += (symbols.empty() ? "" : ",") + symbol;
+    for (const std::string& symbol : listed) symbols += (symbols.empty() ? "" : ",") + symbol;
     return true;
 }

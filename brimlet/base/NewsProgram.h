@@ -14,7 +14,7 @@ public:
     virtual bool IsUserInControl() const = 0; // false while it runs for other programs only
 
     virtual void BroadcastSettingChange(SettingId id) = 0;
-    virtual bool LookupSymbols(std::string& symbols) = 0; // true: the text is now what the user has picked, parted by commas
+    virtual bool LookupSymbols(std::string& symbols) = 0; // true: it is now what the user has picked; a list keeps its symbols
     virtual void ShowAlert(CView& list, NewsCursor& headlines) = 0;
     virtual void ForgetAlertView(CView& list) = 0;
 

@@ -3,6 +3,7 @@
 #include "brimlet/dialogs/SettingsPage.h"
 #include "brimlet/tests/ListWindow.h"
 #include "platform/ui/include/Edit.h"
+#include "tests/support/MarketProcess.h"
 
 #include <gmock/gmock.h>
 
@@ -175,6 +176,21 @@ TEST_F(QueryDialogs, SymbolsAreTakenInCapitalsFromTheirList) {
     });
     EXPECT_EQ(Newest().Fields().Text(QueryField::Symbol), "IBM,XYZ");
     EXPECT_THAT(GetHistory("Sample", HistoryField::Symbol), Contains("XYZ"));
+}
+
+TEST_F(QueryDialogs, APickedSymbolJoinsAListAndReplacesASingleOne) {
+    constexpr UINT kSearchDialog = 190, kSought = 1000;
+    const MarketProcess market;
+    for (const auto& [before, after] : {std::pair("IBM,XYZ,", "IBM,XYZ,MSFT"), {"IBM,MSFT", "IBM,MSFT"}, {"IBM", "MSFT"}}) {
+        Type(Docked(), Bar::kSymbols, before);
+        drive::OnNextDialog(kSearchDialog, [](CDialog& dialog) {
+            drive::Set(dialog, kSought, "MSFT");
+            EXPECT_TRUE(Soon([&] { return dialog.GetDlgItem(IDOK)->IsWindowEnabled(); }));
+            drive::Click(dialog, IDOK);
+        });
+        drive::Click(Docked(), Bar::kSymbolSearch);
+        EXPECT_EQ(Docked().GetDlgItemText(Bar::kSymbols), after);
+    }
 }
 
 TEST_F(QueryDialogs, TheSheetLeavesAnUntouchedQueryAsItIs) {
