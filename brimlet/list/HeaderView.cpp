@@ -152,7 +152,11 @@ static const char* StateText(const QueryLink& link) {
                                   "filter's parameters...";
 }
 
-void CHeaderView::ShowState() { m_table.SetEmptyText(Document().Link().Count() ? "" : StateText(Document().Link())); }
+void CHeaderView::ShowState() {
+    const QueryLink& link = Document().Link();
+    const int count = link.Count();
+    m_table.SetEmptyText(count ? m_options.WhyEmpty(count) : StateText(link));
+}
 
 int CHeaderView::SelectHeadline(int32_t headline, bool ensureVisible) {
     if (m_refreshDue) Refresh();

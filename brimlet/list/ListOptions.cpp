@@ -44,6 +44,16 @@ void ListOptions::CycleOrder(HeadlineField field) {
         SortBy(field, sortField == field && !descending);
 }
 
+std::string ListOptions::WhyEmpty(int headlines) const {
+    std::string marks = flaggedOnly ? "flagged" : "";
+    if (readFilter != ReadFilter::All) {
+        if (flaggedOnly) marks += " and ";
+        marks += readFilter == ReadFilter::Read ? "read" : "unread";
+    }
+    if (marks.empty()) return "";
+    return headlines == 1 ? Format("The only headline is not %s.", marks) : Format("None of the %d headlines is %s.", headlines, marks);
+}
+
 std::string ListOptions::Selection(int32_t queryNumber) const {
     std::string text = Format("%d==%d", HeadlineField::Query, queryNumber);
     if (flaggedOnly) text += Format(" AND %d==1", HeadlineField::Flagged);

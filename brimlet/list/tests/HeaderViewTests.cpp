@@ -51,6 +51,10 @@ TEST(ListOptions, MakeTheSelectionText) {
     options.CycleOrder(Time);
     EXPECT_EQ(options.Selection(17), "4==17 AND 3==1;5 -10");
 
+    EXPECT_EQ(options.WhyEmpty(261), "None of the 261 headlines is flagged.");
+    options.ToggleReadFilter(ListOptions::ReadFilter::Unread);
+    EXPECT_EQ(options.WhyEmpty(1), "The only headline is not flagged and unread.");
+
     const int32_t headlines[] = {501, 502};
     EXPECT_EQ(ForHeadlines(SetCommand(Read, true), headlines), "SET;2=1;11==501 OR 11==502");
 }
