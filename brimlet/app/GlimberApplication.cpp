@@ -4,6 +4,7 @@
 #include "brimlet/automation/Classes.h"
 #include "brimlet/base/commands.h"
 #include "brimlet/documents/GlimberDocManager.h"
+#include "outside/mardrel/QueryText.h"
 #include "outside/marketline/Dialer.h"
 #include "outside/symbolsearch/symbolsearch.h"
 #include "platform/core/include/Process.h"
@@ -177,8 +178,9 @@ bool CGlimberApplication::LookupSymbols(std::string& symbols) {
     CWnd* owner = CWnd::GetActiveWindow() ? CWnd::GetActiveWindow() : m_pMainWnd; // it may be asked for from a dialog
     CVariant picked;
     if (search(owner ? owner->m_hWnd : 0, &picked) != kSymbolsPicked || !picked.As<CVariant::Texts>()) return false;
-    std::vector<std::string> listed; // a single symbol gives way, as it does to a typed one
-    if (symbols.find(',') != symbols.npos) listed = Split(symbols, ',', false);
+    std::vector<std::string> listed;
+    if (symbols.find_first_of(kAfterSymbol) != symbols.npos) // a single symbol gives way, as it does to a typed one
+        listed = ReadWordList(symbols, kAfterSymbol);
     for (const std::string& symbol : *picked.As<CVariant::Texts>())
         if (std::ranges::count(listed, symbol) == 0) listed.push_back(symbol);
     symbols.clear();

@@ -3,6 +3,7 @@
 #include "brimlet/base/NewsProgram.h"
 #include "brimlet/base/commands.h"
 #include "brimlet/dialogs/QueryControls.h"
+#include "outside/mardrel/QueryText.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/ListCtrl.h"
 
@@ -33,6 +34,7 @@ CWordListDlg::CWordListDlg(UINT number, const std::string& title, HistoryField f
     OnNotify(kList, LVN_ITEMCHANGED, &CWordListDlg::OnListChanged);
 }
 
+std::string_view CWordListDlg::Separators() const { return m_field == HistoryField::Symbol ? kAfterSymbol : kAfterKeyword; }
 CListCtrl& CWordListDlg::List() const { return dynamic_cast<CListCtrl&>(*GetDlgItem(kList)); }
 
 std::vector<std::string> CWordListDlg::ListedWords() const {
@@ -43,7 +45,7 @@ std::vector<std::string> CWordListDlg::ListedWords() const {
 
 BOOL CWordListDlg::OnInitDialog() {
     CDialog::OnInitDialog();
-    for (const std::string& word : Split(m_words, ',', false)) List().InsertItem(List().GetItemCount(), word);
+    for (const std::string& word : ReadWordList(m_words, Separators())) List().InsertItem(List().GetItemCount(), word);
     UpdateButtons();
     return TRUE;
 }
@@ -61,9 +63,8 @@ void CWordListDlg::OnDropDown() { FillHistory(ComboOf(*this, kEntry), m_service,
 void CWordListDlg::OnInsert() {
     const std::vector<std::string> listed = ListedWords();
     std::set<std::string> known(listed.begin(), listed.end());
-    for (const std::string& typed : Split(GetDlgItemText(kEntry), ',', false)) {
-        const std::string word = Trim(typed);
-        if (word.empty() || !known.insert(word).second) continue;
+    for (const std::string& word : ReadWordList(GetDlgItemText(kEntry), Separators())) {
+        if (!known.insert(word).second) continue;
         List().EnsureVisible(List().InsertItem(List().GetItemCount(), word));
         AddToHistory(m_service, m_field, word);
     }

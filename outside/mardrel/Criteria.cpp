@@ -2,22 +2,12 @@
 
 #include "outside/mardrel/QueryText.h"
 #include "platform/core/include/Calendar.h"
-#include "platform/core/include/Characters.h"
 #include "platform/core/include/Words.h"
 
 #include <map>
 
 namespace mardrel {
 namespace {
-
-// A column or a row that was copied from a spreadsheet is parted by line ends or tabs.
-std::vector<std::string> ListOf(std::string text) {
-    std::ranges::replace_if(text, [](char c) { return c != ' ' && IsSpace(c); }, ',');
-    std::vector<std::string> items;
-    for (const std::string& piece : Split(text, ','))
-        if (std::string item = Trim(piece); !item.empty()) items.push_back(std::move(item));
-    return items;
-}
 
 bool Lists(std::string_view partedByBlanks, std::string_view item) {
     for (size_t start = 0; start < partedByBlanks.size();) {
@@ -47,10 +37,9 @@ std::optional<Criteria> Criteria::Parse(std::string_view queryText) {
         criteria.caseSensitive = flag("kwd_cs");
         criteria.wholeWord = flag("kwd_ww");
         criteria.anyKeyword = flag("kwd_or");
-        std::ranges::replace(values["sym"], ' ', ',');          // some type them as the lists of headlines show them
-        for (const std::string& symbol : ListOf(values["sym"])) // headlines name a stock without its exchange
+        for (const std::string& symbol : ReadWordList(values["sym"], kAfterSymbol)) // headlines name a stock without its exchange
             criteria.symbols.push_back(symbol.substr(symbol.rfind(':') + 1));
-        criteria.keywords = ListOf(criteria.caseSensitive ? values["kwd"] : Lower(values["kwd"]));
+        criteria.keywords = ReadWordList(criteria.caseSensitive ? values["kwd"] : Lower(values["kwd"]), kAfterKeyword);
         criteria.source = values["src"];
         criteria.category = values["cat"];
     }

@@ -1,8 +1,20 @@
-// The reader of the text form of a query, for both sides of the library: name='value' name="value" name=value
+// The readers of the text form of a query and of its lists, for both sides of the library: name='value' name="value" name=value
 #pragma once
 #include "platform/core/include/Text.h"
 
 #include <optional>
+
+// Lists are also copied from spreadsheets, whose cells are parted by tabs and line ends. A keyword may have blanks.
+constexpr std::string_view kAfterKeyword = ",\t\r\n", kAfterSymbol = ",; \t\r\n";
+
+inline std::vector<std::string> ReadWordList(std::string text, std::string_view separators) {
+    for (char& c : text)
+        if (separators.find(c) != separators.npos) c = ',';
+    std::vector<std::string> words;
+    for (const std::string& piece : Split(text, ','))
+        if (std::string word = Trim(piece); !word.empty()) words.push_back(std::move(word));
+    return words;
+}
 
 struct QueryPair {
     std::string name, value;

@@ -167,14 +167,14 @@ TEST_F(QueryDialogs, TheSheetMakesAQueryAndEditsIt) {
 TEST_F(QueryDialogs, SymbolsAreTakenInCapitalsFromTheirList) {
     InSheet(ID_NEW_QUERY, [](CDialog& sheet) {
         drive::OnNextDialog(CSymbolDlg::kNumber, [](CDialog& dialog) {
-            Type(dialog, CSymbolDlg::kEntry, "ibm");
+            Type(dialog, CSymbolDlg::kEntry, "ibm msft");
             drive::Click(dialog, CSymbolDlg::kInsert);
             Type(dialog, CSymbolDlg::kEntry, "xyz");
             dialog.SendMessage(WM_COMMAND, IDOK); // without Insert
         });
         drive::Click(sheet, Page::kSymbolList);
     });
-    EXPECT_EQ(Newest().Fields().Text(QueryField::Symbol), "IBM,XYZ");
+    EXPECT_EQ(Newest().Fields().Text(QueryField::Symbol), "IBM,MSFT,XYZ");
     EXPECT_THAT(GetHistory("Sample", HistoryField::Symbol), Contains("XYZ"));
 }
 

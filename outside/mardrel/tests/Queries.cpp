@@ -111,6 +111,7 @@ TEST_F(Queries, HistoryAndLiveHeadlinesPassTheSameCriteria) {
         {"sym='IBM IBMX'", {2, 0}},
         {"sym='IBM\r\nIBMX\r\n'", {2, 0}},
         {"sym='IBM\tIBMX'", {2, 0}},
+        {"sym='IBM; IBMX'", {2, 0}},
         {"kwd='rival\nbuys'", {0}},
         {"sym='NYSE:IBM,NASDAQ:IBMX'", {2, 0}},
         {"sym='XYZ' src='MW'", {1}},
