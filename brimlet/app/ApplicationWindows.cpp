@@ -33,6 +33,7 @@ bool CGlimberApplication::CreateMainFrame() {
     return true;
 }
 
+void CGlimberApplication::ShowMainFrame() { static_cast<CMainFrame*>(m_pMainWnd)->ShowAsLeft(); }
 void CGlimberApplication::AwaitQuery() { static_cast<CMainFrame*>(m_pMainWnd)->FilterBar().SelectSymbols(); }
 
 void CGlimberApplication::ShowAlert(CView& list, NewsCursor& headlines) {

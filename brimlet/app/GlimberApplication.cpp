@@ -85,7 +85,7 @@ bool CGlimberApplication::Start(const std::vector<std::string>& arguments) {
     m_automation = std::make_unique<AutomationServer>(*this);
     if (line.purpose == Purpose::Automation) return true;
 
-    m_pMainWnd->ShowWindow(m_nCmdShow); // first, since a template's windows are kept inside it
+    ShowMainFrame(); // first, since a template's windows are kept inside it
     if (!line.file.empty()) return OpenAtStart(line.file);
     AwaitQuery();
     return true;

@@ -37,6 +37,7 @@ private:
     void AddTemplates();
     void BindWindowCommands();
     bool CreateMainFrame();
+    void ShowMainFrame();
     void AwaitQuery(); // the first keys replace the symbols of the last time
     void TellAlertPopup(SettingId changed);
 

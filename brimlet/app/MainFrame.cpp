@@ -10,8 +10,10 @@
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/LookColors.h"
+#include "platform/ui/include/StoredLook.h"
 
-constexpr char kBarStates[] = "Bar States", kConnectedText[] = "OK", kTryingText[] = "TRYING NS";
+constexpr char kBarStates[] = "Bar States", kFrameSection[] = "Frame", kPlaceEntry[] = "State", kConnectedText[] = "OK",
+               kTryingText[] = "TRYING NS";
 
 constexpr UINT kClockTimer = 1, kClockMs = 2000;
 
@@ -84,7 +86,17 @@ bool CMainFrame::CreateStatusBar() {
     return m_statusBar.HostControl(kIndicatorPane, m_indicator);
 }
 
+void CMainFrame::ShowAsLeft() {
+    std::array<uint8_t, sizeof(WINDOWPLACEMENT)> bytes;
+    std::vector<uint8_t> stored;
+    if (!Profile().GetBinary(kFrameSection, kPlaceEntry, stored) || stored.size() != bytes.size()) return (void)ShowWindow(SW_SHOWNORMAL);
+    std::ranges::copy(stored, bytes.begin());
+    ShowAsStored(*this, std::bit_cast<WINDOWPLACEMENT>(bytes));
+}
+
 void CMainFrame::OnClose() {
+    WINDOWPLACEMENT placement;
+    if (GetWindowPlacement(placement)) AfxGetApp()->WriteProfileBinary(kFrameSection, kPlaceEntry, &placement, sizeof placement);
     if (!static_cast<CGlimberApplication*>(AfxGetApp())->CloseForUserOnly()) CMDIFrameWnd::OnClose();
 }
 

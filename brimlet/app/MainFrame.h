@@ -12,6 +12,7 @@ public:
 
     CMainFrame();
     CFilterBar& FilterBar() { return m_filterBar; }
+    void ShowAsLeft(); // in the size and place of the last time
     BOOL DestroyWindow() override;
     BOOL PreTranslateMessage(MSG& message) override;
 

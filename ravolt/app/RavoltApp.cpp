@@ -6,6 +6,7 @@
 #include "platform/core.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Menu.h"
+#include "platform/ui/include/StoredLook.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/OwnSounds.h"
 #include "ravolt/base/Profile.h"
@@ -134,14 +135,10 @@ bool RavoltApp::HandOverToRunningInstance() {
 
 void RavoltApp::RestorePlacement(CMainFrame& frame) {
     WINDOWPLACEMENT placement;
-    if (!GetProfileBinaryById("Frame", "State", &placement, sizeof placement)) {
+    if (GetProfileBinaryById("Frame", "State", &placement, sizeof placement))
+        ShowAsStored(frame, placement);
+    else
         frame.ShowWindow(SW_SHOWMAXIMIZED);
-        return;
-    }
-    placement.length = sizeof placement;
-    if (placement.showCmd == SW_SHOWMINIMIZED) placement.showCmd = placement.flags & 2 ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
-    EnsurePlacementVisible(placement, true); // it may come from a wider screen
-    frame.SetWindowPlacement(placement);
 }
 
 // ---- Loop

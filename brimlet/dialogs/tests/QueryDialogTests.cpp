@@ -245,6 +245,21 @@ TEST_F(QueryDialogs, AnUnderlinedLetterLeadsFromAListToTheBarAndEscapeBack) {
     EXPECT_TRUE(Soon([&] { return CWnd::GetFocus() == &list.table; }));
 }
 
+TEST_F(QueryDialogs, TheMainWindowComesBackAsItWasLeft) {
+    const CRect place(60, 50, 760, 550);
+    AfxGetMainWnd()->MoveWindow(place);
+    for (const int shown : {SW_SHOWNORMAL, SW_SHOWMAXIMIZED}) {
+        AfxGetMainWnd()->ShowWindow(shown);
+        AfxGetMainWnd()->SendMessage(WM_CLOSE);
+        End();
+        ASSERT_TRUE(Start());
+        WINDOWPLACEMENT now;
+        ASSERT_TRUE(AfxGetMainWnd()->GetWindowPlacement(now));
+        EXPECT_EQ(now.showCmd, shown);
+        EXPECT_EQ(CRect(now.rcNormalPosition), place);
+    }
+}
+
 TEST_F(QueryDialogs, AFloatingBarFloatsAgainAfterARestart) {
     const auto frame = [] { return static_cast<CFrameWnd*>(AfxGetMainWnd()); };
     frame()->FloatControlBar(&Docked(), {40, 300});

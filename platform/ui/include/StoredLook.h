@@ -6,4 +6,7 @@
 void EnsureRectVisible(CRect& rect, const CRect& area, bool whole);
 void EnsurePlacementVisible(WINDOWPLACEMENT& placement, bool whole);
 
+class CWnd;
+void ShowAsStored(CWnd& frame, WINDOWPLACEMENT placement); // wholly on the desktop, and never minimized
+
 LOGFONT SafeFont(LOGFONT font);

@@ -21,6 +21,14 @@ void EnsurePlacementVisible(WINDOWPLACEMENT& placement, bool whole) {
     EnsureRectVisible(placement.rcNormalPosition, desktop, whole);
 }
 
+void ShowAsStored(CWnd& frame, WINDOWPLACEMENT placement) {
+    constexpr int kRestoreMaximized = 2;
+    placement.length = sizeof placement;
+    if (placement.showCmd == SW_SHOWMINIMIZED) placement.showCmd = placement.flags & kRestoreMaximized ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
+    EnsurePlacementVisible(placement, true); // it may come from a wider screen
+    frame.SetWindowPlacement(placement);
+}
+
 LOGFONT SafeFont(LOGFONT font) {
     constexpr int kTallest = 200;
     font.lfFaceName[sizeof font.lfFaceName - 1] = 0;
