@@ -4,6 +4,7 @@
 #include "ECommon/Globals.h"
 #include "ECommon/StreamData.h"
 #include "client/include/ArkwellClient.h"
+#include "client/include/Formula.h"
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Characters.h"
@@ -33,6 +34,7 @@ ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
     OnControl(kSymbolBox, CBN_EDITCHANGE, &ExpressionBar::OnSymbolChanged);
     OnControl(kSymbolBox, CBN_SELENDOK, &ExpressionBar::OnSymbolChosen);
     OnControl(kIntervalBox, CBN_EDITCHANGE, &ExpressionBar::OnIntervalChanged);
+    for (const int code : {CBN_DROPDOWN, CBN_CLOSEUP}) OnControl(kSymbolBox, code, &ExpressionBar::SelectSymbol);
     OnControl(kIntervalBox, CBN_SELENDOK, &ExpressionBar::OnIntervalChosen);
     OnControl(kIntervalBox, CBN_SETFOCUS, &ExpressionBar::SelectInterval);
     OnCommand(kWholeDayBox, &ExpressionBar::OnGo); // the check box would swallow the next symbol
@@ -149,13 +151,14 @@ void ExpressionBar::OnEnter() {
         OnGo();
 }
 
-// The interval box has the keys after each symbol, and a click into it still means all of the old interval. The next one sets the caret.
+// Whoever clicks an interval or a symbol means to type another one. Only in a formula he may look for a place.
 void ExpressionBar::NoteClick(const CWnd* target) {
-    const bool isFirst = !std::exchange(m_isClicked, target && m_wndExpressionBar.IsChild(target));
-    const CComboBox* box = IntervalBox();
-    if (!isFirst || !m_isClicked || !box || !box->IsChild(target) || !HasFocus(*box) || IsTyping()) return;
-    PostFunction([this, frame = m_frame.m_hWnd] { // after the click's own work
-        if (IsWindow(frame)) SelectInterval();
+    m_isClicked = target && m_wndExpressionBar.IsChild(target);
+    if (!m_isClicked) return;
+    const bool atInterval = IntervalBox()->IsChild(target);
+    if (!atInterval && (!SymbolBox()->IsChild(target) || m_typedFor || IsFormula(SymbolBox()->GetWindowText().c_str()))) return;
+    PostFunction([this, atInterval, frame = m_frame.m_hWnd] { // after the click's own work
+        if (IsWindow(frame)) atInterval ? SelectInterval() : SelectSymbol();
     });
 }
 
@@ -369,6 +372,7 @@ static std::string CleanText(CComboBox& box) {
 // A comma behind the symbol leads on to the interval.
 void ExpressionBar::OnSymbolChanged() {
     m_typedFor = Frame().GetTopView();
+    if (SymbolBox()->GetDroppedState()) SymbolBox()->ShowDropDown(FALSE); // it would take the Enter
     m_intervalFromComma = false;
     const std::string text = CleanText(*SymbolBox());
     if (const size_t comma = FindTopLevelComma(text); comma != text.npos && comma + 1 < text.size()) { // pasted, with its interval
@@ -439,6 +443,11 @@ void ExpressionBar::OnIntervalChanged() {
 
 // Back from a menu or a dialog, the next symbol is still typed over the interval.
 void ExpressionBar::SelectInterval() { IntervalBox()->SetEditSel(0, -1); }
+
+// Who doesn't find the symbol in the list types it.
+void ExpressionBar::SelectSymbol() {
+    if (!m_typedFor) SymbolBox()->SetEditSel(0, -1);
+}
 
 void ExpressionBar::OnSymbolChosen() {
     const std::string chosen = SymbolBox()->GetWindowText();

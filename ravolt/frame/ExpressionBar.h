@@ -49,6 +49,7 @@ private:
     void OnSymbolChanged();
     void OnIntervalChanged();
     void SelectInterval();
+    void SelectSymbol();
     void OnSymbolChosen();
     void OnIntervalChosen();
     void OnGo();

@@ -81,6 +81,18 @@ with Desk() as desk:
     desk.click(desk.field("Symbol:"))
     desk.type("IBM\n")
     desk.sees(kind="EChartView", inside="*:IBM,W --*")
+    for half, whole in (("W", "D"), ("6", "15")):
+        desk.click(desk.field("Interval:"))
+        desk.type(half)
+        desk.click(desk.field("Interval:"))
+        desk.type(whole + "\n")
+        desk.sees(kind="EChartView", inside=f"*:IBM,{whole} --*")
+    symbols = desk.field("Symbol:")
+    desk.click((symbols.left + symbols.width - 8, symbols.middle[1]))  # who doesn't find it in the list types it
+    desk.type("ABC,W\n")
+    desk.sees(kind="EChartView", inside="*:ABC,W --*")
+    desk.type("IBM\n")
+    desk.sees(kind="EChartView", inside="*:IBM,W --*")
     desk.press("alt+Down")
     desk.click(desk.sees("Monthly", kind="cell"))
     desk.sees(kind="EChartView", inside="*:IBM,M* --*")
