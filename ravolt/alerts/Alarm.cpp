@@ -1,5 +1,6 @@
 #include "ravolt/alerts/Alarm.h"
 
+#include "client/include/ArkwellClient.h"
 #include "platform/core/include/Text.h"
 #include "platform/core/include/TypedNumber.h"
 #include "ravolt/base/Preferences.h"
@@ -73,7 +74,9 @@ std::string CAlarm::TriggerValueText() const { return EditableText(Units(*this, 
 
 std::string CAlarm::TriggerTimeText() const {
     if (m_tTriggered == ETime()) return "";
+    const ETime shown = ToDisplayTime(m_tTriggered);
+    const bool isOfToday = !pArkwellClient || shown.GetDate() == ToDisplayTime(pArkwellClient->GetServerETime()).GetDate();
     int hours, minutes, seconds;
-    ToDisplayTime(m_tTriggered).GetHMS(hours, minutes, seconds);
-    return Format("%02d:%02d:%02d", hours, minutes, seconds);
+    shown.GetHMS(hours, minutes, seconds);
+    return (isOfToday ? "" : shown.Format(true, false) + ' ') + Format("%02d:%02d:%02d", hours, minutes, seconds);
 }

@@ -289,9 +289,9 @@ TEST(AlarmText, TellsAnAlertInItsMailAndInTheDump) {
     alarm.m_tTriggered.SetYMD(2012, 3, 7), alarm.m_tTriggered.SetHMS(11, 1, 30), alarm.SetTriggerValue(20.49);
     const CAlarmSymbol symbol{"ES H2&", "Future", {{1, alarm}, {2, AlarmAt(kAtOrAbove, "1")}}};
     const MailMessage mail = BuildAlarmMail(symbol, alarm);
-    EXPECT_EQ(mail.subject, "Ravolt(tm) Alarm! ES H2& Last <= 20.50 at 11:01:30  100%s");
+    EXPECT_EQ(mail.subject, "Ravolt(tm) Alarm! ES H2& Last <= 20.50 at 03/07/2012 11:01:30  100%s");
     EXPECT_THAT(mail.body,
-                AllOf(StartsWith("Desc: ES H2& Last <= 20.50 at 11:01:30  100%s\nLink: http"), EndsWith("symbols=ES%20H2%26\n")));
+                AllOf(StartsWith("Desc: ES H2& Last <= 20.50 at 03/07/2012 11:01:30  100%s\nLink: http"), EndsWith("symbols=ES%20H2%26\n")));
     EXPECT_THAT(
         DumpToText({&symbol}),
         StartsWith("SECTION = TRIGGEREDALERTS\r\n\r\n\r\n\r\nEXPR=ES H2&\r\nTITLE=Future\r\nALERTFIELD = Last\r\nALERTWHEN = ATORBELOW\r\n"
