@@ -51,7 +51,8 @@ void TRecordSet::Scroll(int32_t delta, bool notify) {
 
 void TRecordSet::scrollToData(int which) {
     if (IsWhole() || !m_operator || !m_operator->GetDataCount()) return;
-    MoveWindow(which == 0 ? int64_t(m_operator->GetDataLast()) - m_last : int64_t(m_operator->GetDataFirst()) - m_first);
+    if (which == 0) m_followEnd = m_operator->GetDataLast();
+    MoveWindow(which == 0 ? int64_t(m_followEnd) - m_last : int64_t(m_operator->GetDataFirst()) - m_first);
     m_operator->RequestCalcRange(m_first, m_last);
 }
 

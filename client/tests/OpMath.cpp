@@ -112,6 +112,18 @@ TEST_F(Arithmetic, BarsOfTheSameTimeMeetWhateverTheTradingHours) {
     }
 }
 
+TEST_F(Arithmetic, BeforeTheOtherMarketOpensItGoesBackToTheLastCommonBars) {
+    session.AddSymbol("XETRA:DBK").sessions = "18010101{62[3:00,11:30,1]}\n";
+    session.serverTime = UtcToMarket(Utc(2016, 2, 3, 8));
+    ASSERT_TRUE(Create("DBK / XYZ,5", 20));
+    std::vector<ScriptedBar> morning;
+    for (int32_t time = Utc(2016, 2, 3, 3); time < Utc(2016, 2, 3, 8); time += 300) morning.emplace_back(time, 10, 10, 10, 10, 1);
+    ScriptedBarSet& stock = *manager.bars[0].set;
+    ASSERT_STREQ(stock.GetSymbol(), "DBK");
+    stock.BackFill(morning);
+    EXPECT_THAT(stock.askedFor, ElementsAre(testing::Gt(60)));
+}
+
 // A European stock's last hour ends after half of it, a currency's goes on.
 TEST_F(Arithmetic, TheLastHourIsMadeOfWhatBothHaveOfIt) {
     session.AddSymbol("XETRA:DBK").sessions = "18010101{62[3:00,11:30,1]}\n";

@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
+#include "client/include/Formula.h"
 #include "client/include/MapSymbol.h"
 #include "client/include/RecordSpan.h"
 #include "platform/core/include/Services.h"
@@ -154,8 +155,10 @@ void ChartExpression::OnPrices() {
 
 // An empty answer brings no notice from the record set, so the chart looks until the request has ended.
 void ChartExpression::CheckAnswer() {
-    const bool empty = !m_view.HasPrices(), waiting = empty && (m_view.GetCurve()->IsRequestPending() || !Frame().IsReady());
+    bool empty = !m_view.HasPrices();
+    const bool waiting = empty && (m_view.GetCurve()->IsRequestPending() || !Frame().IsReady());
     if (!waiting) m_answerTimer.Stop();
+    if (empty && !waiting && IsFormula(Shown().c_str())) empty = !m_view.m_scroll.FollowNewestPrices();
     m_strWhyEmpty = waiting ? "Requesting data ..." : empty ? NoPricesNotice() : "";
     ShowNotice();
 }

@@ -1,6 +1,7 @@
 #include "ravolt/chart/ChartScroll.h"
 
 #include "ECommon/DisplayTime.h"
+#include "client/include/RecordSpan.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Wnd.h"
 #include "ravolt/base/FrameCalls.h"
@@ -46,6 +47,23 @@ void ChartScroll::ScrollToNewest() {
     m_chart.ScrollBars(Prefs().m_nBlankBars - m_chart.m_pHScale->GetBarOffset());
     m_chart.RefreshPanes(true);
     Frame().MarkWorkspaceDirty();
+}
+
+bool ChartScroll::FollowNewestPrices() {
+    CHScalePane* scale = m_chart.m_pHScale.get();
+    TRecordSet* set = m_chart.GetMainRecordSet();
+    const auto loaded = set ? LoadedRecords(*set) : std::nullopt;
+    int32_t first = 0, last = 0;
+    if (!loaded || !scale || !set->GetRecRange(&first, &last) || loaded->last >= first) return false;
+    const int32_t blankBars = scale->GetBarOffset(), back = loaded->last - scale->GetNewestIndex();
+    if (blankBars < 0) return false; // he looks at older bars
+    m_chart.ScrollBars(back);
+    set->scrollToData(0); // the next new bar moves the window by its distance from this one
+    set->Scroll(blankBars, false);
+    scale->Slide(back);
+    scale->ScrollBy(-back);
+    m_chart.RefreshPanes(true);
+    return true;
 }
 
 bool ChartScroll::GoToDate(uint32_t date, Position position) {

@@ -15,6 +15,7 @@ public:
     int RecordsOfPage() const;
     void ScrollPrice(int percent); // the price scale, which then stays where the user puts it
     void ScrollToNewest();
+    bool FollowNewestPrices(); // a formula's may lie hours back; false when they are in sight, or there are none
     enum Position { kLeft, kCenter, kRight };
     bool GoToDate(uint32_t date, Position position); // false without records
 

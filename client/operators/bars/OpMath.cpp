@@ -97,7 +97,30 @@ int32_t OpMath::Translate(size_t from, int32_t record, bool* outside) const {
     return found == kNoRecord ? target.set->GetIndex(day.GetValue(), nullptr) : found;
 }
 
+// Frankfurt and New York share three hours a day. Before the next ones the last common bar may lie a long weekend back.
+int32_t OpMath::FirstToAsk(int32_t first) const {
+    constexpr uint32_t kFarthest = 3 * ETime::kDay;
+    const uint32_t interval = GetIntervalDWord();
+    const auto hoursOf = [](const Input& input) { return input.set ? input.set->GetOperator()->GetSessionID() : uint16_t(0); };
+    const Input &a = m_inputs[0], &b = m_inputs[1];
+    if (m_type == OP_VBAR || !a.hasTimes || !b.hasTimes || interval >= ETime::kDaily || hoursOf(a) == hoursOf(b)) return first;
+    return int32_t(std::max<int64_t>(int64_t(first) - kFarthest / interval, INT32_MIN + 1));
+}
+
+// Inputs that another formula has filled bring no notice of what lies farther back.
+int OpMath::OnSize(int mode, int32_t first, int32_t last) {
+    const int answer = ComputedBars::OnSize(mode, first, last);
+    if (mode == AtTime || IsRequestPending()) return answer;
+    const int32_t farthest = FirstToAsk(first);
+    for (int32_t record = first; record > farthest && (!m_count || m_dataFirst > first);) {
+        --record;
+        Calculate({record, record});
+    }
+    return answer;
+}
+
 void OpMath::AskInputs(int32_t first, int32_t last) {
+    first = FirstToAsk(first);
     const int32_t otherFirst = Translate(m_scale, first), otherLast = Translate(m_scale, last);
     if (TRecordSet* set = Scale()) set->OnSize(first, last);
     if (TRecordSet* other = m_inputs[1 - m_scale].set.get()) other->OnSize(otherFirst, otherLast);

@@ -8,12 +8,14 @@ public:
     const char* GetClassName() const override { return "OpMath"; }
     bool Parse(const OpRequest& request) override; // not for ticks
     bool Create() override;
+    int OnSize(int mode, int32_t first, int32_t last) override;
     std::string GetTitle() const override;
     int GetLeastTitle() const override; // what is cut earlier reads like one of the two
     std::string GetExpr(bool regionalPrefix) const override;
 
 private:
     uint32_t LengthOfCutBar(size_t from) const;
+    int32_t FirstToAsk(int32_t first) const;
     void ReadCommonPart(int32_t record, int32_t other, Bar& ours, Bar& theirs) const;
 
     void AskInputs(int32_t first, int32_t last) override;
