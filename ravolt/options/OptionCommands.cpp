@@ -5,8 +5,10 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/FrameWnd.h"
+#include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/OptionsPage.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/options/OptionDialogs.h"
 #include "ravolt/options/OptionView.h"
@@ -101,6 +103,12 @@ void EOptionView::BindRowCommands() {
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { EditComment(m_clickedColumn); }, [=, this] { return canComment(m_clickedColumn); });
     Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CursorOption(), clickedField()); }, [this] { return CanAddAlertForCell(CursorOption()); });
     // clang-format on
+    // Ctrl+A means the option that was chosen, as long as the keys are here; else the frame takes the expression bar's symbol.
+    BindCommand(ID_ADD_ALERT, ID_ADD_ALERT, CN_COMMAND, [this](UINT) {
+        if (GetFocus() != this || !IsCursorPlaced() || !CanAddAlertForCell(CursorOption())) return FALSE;
+        Frame().AskNewAlarm({.symbol = CursorOption()->GetExpr(), .field = int16_t(Prefs().m_nAlertFieldIxDefault), .parent = this});
+        return TRUE;
+    });
 }
 
 OptionRecord* EOptionView::CursorOption() const {

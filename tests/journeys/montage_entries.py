@@ -32,6 +32,10 @@ with Desk() as desk:
     choose_field("Open Int", "Instrument", "Comment (*")
     choose_field("Settlement", "Position", "[#]Shares*")
     desk.click(HELD, inside=MONTAGE)
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *XYZ ??")  # the option, not its stock
+    desk.press("Escape")
+    desk.gets_keys("Ravolt *")
     desk.menu("Option Montage", "Edit", "Position")
     desk.gets_keys("Position")
     desk.type("300\n")
