@@ -169,9 +169,15 @@ bool ExpressionBar::BeginsOnButton(const MSG& message) {
     return true;
 }
 
-void ExpressionBar::Show(const std::string& expression, bool tickWord, bool apply, bool topViewOnly) {
+void ExpressionBar::Show(std::string expression, bool tickWord, bool apply, bool topViewOnly) {
     CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
     if (!symbolBox || (!apply && IsTyping())) return;
+    if (m_restored) {
+        const size_t end = std::min(expression.rfind(','), expression.size());
+        const bool hasInterval = end < expression.size();
+        if (hasInterval && std::exchange(m_restored->interval, true)) expression.resize(end);
+        if (std::exchange(m_restored->symbol, true)) expression.replace(0, end, symbolBox->GetWindowText());
+    }
     m_typedFor.reset();
     m_intervalFromComma = false;
     m_bToolbarToTopViewOnly = topViewOnly;

@@ -25,8 +25,10 @@ public:
     // the symbol alone.
     bool GetExpression(std::string& text, bool map, bool withInterval);
     bool GetInterval(std::string& text) const; // false when the box is empty
-    void Show(const std::string& expression, bool tickWord, bool apply, bool topViewOnly);
+    void Show(std::string expression, bool tickWord, bool apply, bool topViewOnly);
     void Apply();
+    void BeginRestore() { m_restored.emplace(); } // a workspace's windows tell what they show, the top one first: that stays
+    void EndRestore() { m_restored.reset(); }
     void Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly); // soon, or at once when a setting says so
     void OpenFirstWindows(const std::function<void()>& open);                                 // what was typed before is meant for them
     void ForwardKey(UINT character);
@@ -74,6 +76,10 @@ private:
     bool m_refused = false;           // the status line says why
     bool m_isClicked = false;         // the last click went into the bar, and nothing was applied since
     bool m_viewHasKeys = false;       // he has moved about in the window since he typed its symbol
+    struct Restored {
+        bool symbol = false, interval = false;
+    };
+    std::optional<Restored> m_restored; // what has been told
     bool m_requesting = false;
     bool m_windowsMayOpen = false;
     std::string m_forFirstWindows;          // applied before they may

@@ -21,6 +21,7 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
+#include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/WelcomeWindows.h"
 #include "ravolt/frame/WorkspaceDialogs.h"
@@ -291,6 +292,7 @@ void Workspace::Restore(Stored& stored, const std::string& path) {
         else
             frame->SetWindowPlacement(window.placement);
     }
+    m_frame.m_expression->BeginRestore();
     for (const Restored& restored : views) {
         readable = readable && restored.view;
         if (stored.isCut && restored.view && !stream.BytesLeft()) {
@@ -306,11 +308,14 @@ void Workspace::Restore(Stored& stored, const std::string& path) {
         }
     }
 
+    m_frame.m_expression->EndRestore();
+
     // The first one was on top, and so on.
     for (auto window = opened.rbegin(); window != opened.rend(); ++window)
         if (CWnd* frame = CWnd::FromWindowHandle(*window))
             frame->SetWindowPos(CWnd::wndTop, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     if (!opened.empty()) m_frame.MDIActivate(CWnd::FromWindowHandle(opened.front()));
+    if (CView* top = Frame().GetTopView()) top->OnActivateView(TRUE, top, top); // shows its expression, also when it was the active one
     m_bReadingWorkspace = false;
     if (Prefs().m_bWorkspaceSend)
         if (const WORD atom = GlobalAddAtom(path)) {

@@ -10,6 +10,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/grid/SortRuns.h"
@@ -100,6 +101,16 @@ LRESULT EQuoteView::OnCursorTime(WPARAM, LPARAM time) {
 void EQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     GridView::OnActivateView(activate, active, inactive);
     if (activate) Frame().EnableToolbarSymbol(true);
+    if (activate && Frame().IsReadingWorkspace()) CorrectToolbar();
+}
+
+// The linked windows have brought the symbol that was chosen here. Any other is that of a window which has nothing to do with the sheet.
+void EQuoteView::CorrectToolbar() const {
+    std::string shown;
+    Frame().GetToolbarExpression(shown, false, false);
+    for (int line = 0; line < m_rows.Count(); ++line)
+        if (const QuoteRecord* row = m_rows.QuoteAt(line); row && IsSameSymbol(row->GetExpr(true), shown)) return;
+    if (const QuoteRecord* row = CurrentQuote()) Frame().ShowExpressionInToolbar(row->GetExpr());
 }
 
 BOOL EQuoteView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
