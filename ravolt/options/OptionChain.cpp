@@ -7,7 +7,10 @@
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/include/IMarketInfo.h"
+#include "quillmod/include/Quillmod.h"
 #include "ravolt/base/ExprLink.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/options/DateCalc.h"
 
 #include <algorithm>
@@ -19,6 +22,17 @@ static double NewestPrice(const LiveRow& row) {
     const double last = PriceOf(row, Snap::Last);
     return last != 0 ? last : PriceOf(row, Snap::PreviousClose);
 }
+
+// On the morning of a split the strikes are in new shares, and the quote still in old ones. 1 on all other days.
+static double SharesForShown(const LiveRow& underlying) {
+    uint32_t day = 0;
+    if (!underlying.GetSet() || !underlying.GetSet()->GetDWord(Snap::CurrentDay, &day) || !day) return 1;
+    ETime shown;
+    shown.SetYMDFromNumber(int(day));
+    return SharesForOne(underlying.GetOpenedExpr(), shown, pArkwellClient->GetServerETime().GetDate());
+}
+
+static double PriceAmongStrikes(const LiveRow& underlying) { return NewestPrice(underlying) / SharesForShown(underlying); }
 
 OptionChain::OptionChain(std::function<void()> onRowChange, std::function<void()> wake)
     : m_wake(std::move(wake)), m_inputs([this] {
@@ -67,7 +81,7 @@ void OptionChain::Reconnect() {
 void OptionChain::RenewOutdated() {
     constexpr double kFarMove = 0.01; // less than the distance of two strikes; an answer with the same options changes nothing
     if (m_lastRequest.empty() || m_waitsForPrice) return;
-    const double price = NewestPrice(m_underlying);
+    const double price = PriceAmongStrikes(m_underlying);
     const bool moved =
         m_settings.strikes != MontageSettings::kAllStrikes && price != 0 && std::abs(price - m_askedPrice) > m_askedPrice * kFarMove;
     const int64_t hour = Now() / kSecondsPerHour;
@@ -85,7 +99,7 @@ void OptionChain::RenewOutdated() {
 }
 
 void OptionChain::CheckUnderlyingReady() {
-    const double price = NewestPrice(m_underlying);
+    const double price = PriceAmongStrikes(m_underlying);
     if (price == 0) return;
     m_waitsForPrice = false;
     const std::string request = BuildChainRequest(price);
@@ -223,30 +237,39 @@ double OptionChain::GetInterestRatePercent() const {
     return rate <= kHighestInterestRate ? std::max(rate, 0.0) : 0; // "IRX" is a stock, "$IRX" the rate
 }
 
-// On the morning of a split the strikes are in new shares, and the prices still in old ones.
-static bool IsFromBeforeSplit(const LiveRow& underlying, const SnapshotSet& quote) {
-    uint32_t day = 0;
-    if (!quote.GetDWord(Snap::CurrentDay, &day) || !day) return false;
-    ETime shown;
-    shown.SetYMDFromNumber(int(day));
-    return SharesForOne(underlying.GetOpenedExpr(), shown, pArkwellClient->GetServerETime().GetDate()) != 1;
+// Their options trade as long as they do themselves. Answers a part of the day.
+static double LeftOfSession(const LiveRow& underlying) {
+    constexpr int kUsualClose = 16 * 60; // in New York
+    const std::string symbol = GetSymbolWithoutPrefix(underlying.GetOpenedExpr());
+    IMarketInfo* market = Globals().m_pQuillmod ? Globals().m_pQuillmod->GetMarketInfo() : nullptr;
+    double time = pArkwellClient->GetServerETime().GetTimeOfDay() / double(ETime::kMinute);
+    int close = 0;
+    for (int session = 0; market && session < market->GetSessionCount(symbol.c_str()); ++session) {
+        int32_t hour = 0, minute = 0, endHour = 0, endMinute = 0;
+        market->GetSessionTimes(symbol.c_str(), session, hour, minute, endHour, endMinute, 0);
+        close = std::max(close, endHour * 60 + endMinute);
+    }
+    if (close) {
+        const int offset = market->GetExchangeOffsetAt(int32_t(Now()), market->GetTimeZoneName(symbol.c_str()));
+        time = double((Now() + offset * 60) % kSecondsPerDay) / 60;
+    }
+    return std::max((close ? close : kUsualClose) - time, 0.0) / kMinutesPerDay;
 }
 
 // While its options don't trade they show the prices of their last session, and a stock that trades longer has moved on. So all belongs to
 // that session's close then: yesterday's option prices say nothing about this morning's stock.
 OptionMarket OptionChain::ReadMarket() const {
-    constexpr double kOptionsClose = 16.0 / 24;
     OptionMarket market{
         .price = NewestPrice(m_underlying), .previous = PriceOf(m_underlying, Snap::PreviousClose), .rate = GetInterestRatePercent() / 100};
     const SnapshotSet* quote = m_underlying.GetSet();
     uint32_t isOpen = 1; // not every service tells it
     if (quote && quote->GetDWord(Snap::IsOpen, &isOpen) && !isOpen) market.day = DayOf(m_underlying, Snap::CurrentDay);
-    if (!isOpen && IsFromBeforeSplit(m_underlying, *quote)) market.price = market.previous = 0;
+    if (!isOpen && SharesForShown(m_underlying) != 1) market.price = market.previous = 0; // the options' prices are still in old shares
     if (!market.day) market.day = DateCalc_Today();
     if (isOpen) {
         const double bid = PriceOf(m_underlying, Snap::Bid), ask = PriceOf(m_underlying, Snap::Ask);
         if (bid > 0 && ask > 0) market.price = (bid + ask) / 2;
-        market.leftOfDay = std::max(kOptionsClose - pArkwellClient->GetServerETime().GetTimeOfDay() / double(ETime::kDay), 0.0);
+        market.leftOfDay = LeftOfSession(m_underlying);
     }
     constexpr int kMonday = 1, kOverTheWeekend = 3;
     market.previousDay = market.day - (market.day % kDaysPerWeek == kMonday ? kOverTheWeekend : 1);

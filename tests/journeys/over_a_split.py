@@ -45,6 +45,8 @@ with Desk("2012-06-04 08:00") as desk:
     desk.click("*XYZ,5 --*")
     desk.type("SPL,5\n")
     desk.sees("NYSE:SPL,5 -- *")
+    desk.menu("File", "New", "Option Montage")
+    desk.sees("90.00", inside="NYSE:SPL *Vantriq*")  # a strike near the money, of the stock that is to open at 88
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:SPL")
     desk.type("170\n")  # Friday's last price was 175.93

@@ -86,6 +86,15 @@ TEST_F(LiveMontage, ShowsTheClosestMonthsWithGreeksForAStockAndAnIndex) {
     }
 }
 
+TEST_F(LiveMontage, OptionsOfANightFutureLiveAnHourLongerThanThoseOfAStock) {
+    const auto leftOfDay = [&](const char* symbol) {
+        const OptionChain& chain = Open<EOptionView>(symbol).Chain();
+        EXPECT_TRUE(PumpFor(kPatience, [&] { return chain.ReadMarket().price > 0; }));
+        return chain.ReadMarket().leftOfDay;
+    };
+    EXPECT_NEAR(leftOfDay("NGT 1!") - leftOfDay("XYZ"), 1 / 24.0, 0.001);
+}
+
 TEST_F(LiveMontage, AsksForTheChainAgainWhenItsOptionsHaveExpired) {
     EOptionView& view = Open<EOptionView>("XYZ");
     const auto hasChain = [&] { return view.Chain().Records().Count() > 2; };
