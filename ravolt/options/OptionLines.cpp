@@ -71,7 +71,10 @@ void SortOptionRows(SheetRows& rows, const OptionOrder& order, bool sideBySide) 
     const FieldId field = order.fIxSort;
     if (field == Field::None || field == Field::Expiration || field == Field::Strike)
         return sortBy([&](const OptionRecord& row) { return SheetRows::EntryOf(row, ContractKey(row, order, sideBySide)); });
-    if (!sideBySide) return rows.Sort(field, order.bSortAscending);
+    if (!FindQuoteField(field).IsSortable()) return;
+    SortOptionRows(rows, {}, sideBySide); // equal ones stay so
+    const auto entryOf = [field](const OptionRecord& row) { return SortEntry{.key = FieldSortKey(row, field)}; };
+    if (!sideBySide) return sortBy(entryOf);
     if (rows.HasGroups()) return; // a line may have its rows on both sides of a subtotal
 
     Rows lines;
@@ -81,7 +84,7 @@ void SortOptionRows(SheetRows& rows, const OptionOrder& order, bool sideBySide) 
     for (int line = 0; line < lines.Count(); ++line) {
         const OptionRecord* leader = OptionAt(rows, lines.RowIndexAt(line, order.recTypeSort));
         if (!leader) continue;
-        ofLine[size_t(line)] = SheetRows::EntryOf(*leader, FieldSortKey(*leader, field));
+        ofLine[size_t(line)] = entryOf(*leader);
         hasKeys = true;
     }
     if (!hasKeys) return;

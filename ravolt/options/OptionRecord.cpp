@@ -123,7 +123,8 @@ void OptionRecord::UpdateAnalytics(const OptionMarket& market, int today) {
     m_analyticsDue = false;
     if (const int lastDay = DayOf(*this, Snap::ExpirationDate); lastDay && !QuoteRecord::HasExpired())
         m_expiration = lastDay; // a holiday may move it
-    const OptionResults results = m_contract.IsKnown() ? ComputeOptionAnalytics(market, ReadQuote(market, today)) : OptionResults();
+    const bool lives = m_contract.IsKnown() && !QuoteRecord::HasExpired();
+    const OptionResults results = lives ? ComputeOptionAnalytics(market, ReadQuote(market, today)) : OptionResults();
     for (const auto& [field, member] : kResults)
         if (ValuesDiffer4(results.*member, m_results.*member)) MarkChanged(field);
     m_results = results;

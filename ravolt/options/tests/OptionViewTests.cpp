@@ -109,6 +109,13 @@ TEST_F(Montage, SortsLinesByOneSideAndKeepsTheCursorOnItsOption) {
     EXPECT_EQ(Lines().front(), "O:X 13A50|O:X 13M50");
 }
 
+TEST_F(Montage, OptionsWithoutTheSortedFigureStandByMonthAndStrike) {
+    Choose(&S::style, S::kSingle);
+    view->Chain().SetRows({"O:X 13A155", "O:X 13A95", "O:X 12L5", "O:X 12L45"});
+    view->SetOrder({.bSort = true, .bSortAscending = false, .fIxSort = Field::Delta});
+    EXPECT_THAT(Lines(), ElementsAre("O:X 12L5", "O:X 12L45", "O:X 13A95", "O:X 13A155"));
+}
+
 TEST_F(Montage, HidesAnOptionThatNobodyTrades) {
     Quote("O:X 14M50", 2, 0);
     EXPECT_EQ(view->LineCount(), 3);
