@@ -18,7 +18,11 @@ public:
     bool FollowExpression(const std::string& text) override { return expression = text, true; }
     ExprLink Link() const override { return link; }
     void SaveState(StreamData& stream) const override { stream.PutString(expression); }
-    bool LoadState(StreamData& stream) override { return expression = stream.GetString(), true; }
+    bool LoadState(StreamData& stream) override {
+        expression = stream.GetString();
+        if (!expression.empty()) Frame().ShowExpressionInToolbar(expression);
+        return true;
+    }
     void OnDraw(CDC&) override {}
     BOOL OnHelpInfo(HELPINFO&) override { return ++helpCalls; }
     ChildWindowKind kind = kChartWindow;

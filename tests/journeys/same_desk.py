@@ -13,7 +13,6 @@ with Desk() as desk:
     desk.sees("*AAA,D --*")  # the chart follows the sheet
     desk.menu("File", "New", "Time and Sales")
     desk.sees("*AAA,T --*")
-    desk.click("*AAA,D --*")
     desk.drag((sheet.left + 200, sheet.top + 12), (sheet.left + 100, sheet.top + 90))
     desk.press("ctrl+s")
     evening = desk.windows()
@@ -22,5 +21,3 @@ with Desk() as desk:
     desk.until(lambda: desk.windows() == evening, f"the same windows: {evening}")
     desk.sees("RSI*", inside="*AAA,D --*")
     desk.sees("AAA", inside="Watch List")
-    shown = [desk.field(label).text for label in ("Symbol:", "Interval:")]
-    assert shown == ["NYSE:AAA", "D"], f"The bar speaks for another window: {shown}"

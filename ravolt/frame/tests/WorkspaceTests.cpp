@@ -32,6 +32,9 @@ TEST(Workspace, ComesBackAsItWas) {
     Prefs().m_nSavePromptChoice = 1; // without asking
     ASSERT_TRUE(workspace.Open(path));
     EXPECT_EQ(quiet.Shown(), (Texts{"C,D", "B,5", "A,1"}));
+    std::string inBar;
+    EXPECT_TRUE(Frame().GetToolbarExpression(inBar, false, true));
+    EXPECT_EQ(inBar, "C,D") << "of the window on top";
     CRect place = Frame().GetTopView()->GetParentFrame()->GetWindowRect();
     quiet.frame->MDIClient()->ScreenToClient(place);
     EXPECT_EQ(place, CRect(40, 50, 540, 350));
