@@ -50,12 +50,24 @@ constexpr std::pair<FieldId, UINT> kControlOfField[] = {{Field::Shares, kShares}
                                                         {Field::Commission, kCommission}, {Field::Multiplier, kMultiplier}, {Field::Stop, kStop}};
 // clang-format on
 
-// An empty text is no price, and 0 is one.
-std::optional<double> ExchangePrice(CDataExchange& dx, UINT control, uint8_t type) {
+std::string PriceText(std::optional<double> price, uint8_t type) { return price ? ExactPriceToText(*price, type) : ""; }
+
+// Where the decimal sign is a comma, a point before three digits parts thousands for most people; but this dialog shows fractions with one.
+bool MayMeanThousands(const std::string& typed) {
+    return DesktopMarks() == NumberMarks::Comma && typed.find('.') != typed.npos && PlainNumber(typed, NumberMarks::Whole);
+}
+
+// An empty text is no price, and 0 is one. `before` is what the dialog itself may have shown.
+std::optional<double> ExchangePrice(CDataExchange& dx, UINT control, uint8_t type, std::optional<double> before) {
+    constexpr double kThousandth = 0.001;
     std::string text;
     DDX_Text(dx, control, text);
+    text = Trim(text);
     const std::optional<double> price = ReadExactPrice(text, type);
-    if (!price && !Trim(text).empty()) dx.Fail("Enter a price." + MarksHint(text, TypedMarks(type)));
+    if (!price && !text.empty()) dx.Fail("Enter a price." + MarksHint(text, TypedMarks(type)));
+    const bool isClear = PriceTypeFactor(type) <= kThousandth || TypedMarks(type) == NumberMarks::Whole; // with thousandths, or no decimals
+    if (price && !isClear && MayMeanThousands(text) && text != PriceText(before, type))
+        dx.Fail("Write the price without a point: 1130, or 1,13.");
     return price;
 }
 
@@ -94,13 +106,12 @@ CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId
       m_focus(focus), m_steppedPart(kDay) {
     constexpr UINT kHelpTopic = 8; // of quote sheets, which tells of positions
     m_helpContext = kHelpTopic;
-    const auto text = [&](std::optional<double> price) { return price ? ExactPriceToText(*price, m_priceType) : ""; };
     const bool anew = !position.IsHeld() || position.isOfOther; // whose prices were another contract's
     const ETime today = TradeDate(row.GetExpr(), row.GetSet());
     const auto last = row.GetSet() && anew ? PriceInSharesOf(today, row.GetExpr(true), *row.GetSet(), Snap::Last) : std::nullopt;
     m_values = {.symbol = row.GetExpr(),
-                .price = text(position.basis && !position.isOfOther ? position.basis : last),
-                .stop = position.isOfOther ? "" : text(position.stop),
+                .price = PriceText(position.basis && !position.isOfOther ? position.basis : last, m_priceType),
+                .stop = position.isOfOther ? "" : PriceText(position.stop, m_priceType),
                 .side = position.shares < 0,
                 .multiplier = position.multiplier,
                 .useBidAsk = position.useBidAsk,
@@ -137,11 +148,6 @@ static std::string SharesText(double shares) {
 
 void CDlgPosition::ShowShares(double shares) { SetDlgItemText(kShares, SharesText(shares)); }
 
-// Where the decimal sign is a comma, a point before three digits parts thousands for most people; but this dialog shows fractions with one.
-static bool MayMeanThousands(const std::string& typed) {
-    return DesktopMarks() == NumberMarks::Comma && typed.find('.') != typed.npos && PlainNumber(typed, NumberMarks::Whole);
-}
-
 void CDlgPosition::DoDataExchange(CDataExchange& dx) {
     if (!dx.m_bSaveAndValidate) return CDialog::DoDataExchange(dx);
     std::string text;
@@ -158,8 +164,8 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
         dx.m_lastControl = kDay;
         return dx.Fail("The month of the entry date has no such day.");
     }
-    const std::optional<double> basis = ExchangePrice(dx, kPrice, m_priceType),
-                                stop = dx.failed ? std::nullopt : ExchangePrice(dx, kStop, m_priceType);
+    const std::optional<double> basis = ExchangePrice(dx, kPrice, m_priceType, m_position.basis),
+                                stop = dx.failed ? std::nullopt : ExchangePrice(dx, kStop, m_priceType, m_position.stop);
     if (dx.failed) return;
     ETime date;
     date.SetYMD(m_values.year, m_values.month, m_values.day);
