@@ -35,7 +35,7 @@ std::string MarksHint(std::string_view typed, NumberMarks marks) {
     switch (marks) {
     case NumberMarks::Point: return " Write it as 1234.5 or 1,234.5.";
     case NumberMarks::Comma: return " Write it as 1234,5 or 1234.5.";
-    case NumberMarks::Whole: return " Write it as 1234 or 1,234.";
+    case NumberMarks::Whole: return DesktopMarks() == NumberMarks::Comma ? " Write it as 1234 or 1.234." : " Write it as 1234 or 1,234.";
     }
     return "";
 }
