@@ -3,5 +3,5 @@
 #include "ravolt/sheet/SheetDocument.h"
 
 class OptionDocument : public SheetDocument {
-    std::string NameOfHolder() const override;
+    std::string NameEntries() const override;
 };

@@ -348,8 +348,8 @@ std::string QuoteRecord::JoinComments(char separator, bool skipEmpty) const {
     return text;
 }
 
-bool QuoteRecord::HasEntries() const {
-    return m_position.IsHeld() || !std::ranges::all_of(m_comments, [](const std::string& comment) { return comment.empty(); });
+bool QuoteRecord::HasComments() const {
+    return !std::ranges::all_of(m_comments, [](const std::string& comment) { return comment.empty(); });
 }
 
 void QuoteRecord::CopyEntries(const QuoteRecord& from) {

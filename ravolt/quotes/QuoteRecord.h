@@ -40,7 +40,8 @@ public:
     std::string JoinComments(char separator, bool skipEmpty) const;
 
     // What the user has entered for the row, which no list brings back.
-    bool HasEntries() const; // a position or a comment
+    bool HasComments() const;
+    bool HasEntries() const { return HasComments() || m_position.IsHeld(); }
     void CopyEntries(const QuoteRecord& from);
     void KeepPosition(const QuoteRecord& from); // of the same symbol; it stays with its contract, also after that one's end
 

@@ -4,17 +4,16 @@
 #include "platform/core/include/Text.h"
 #include "ravolt/sheet/QuoteView.h"
 
-std::string SheetDocument::NameOfHolder() const {
+std::string SheetDocument::NameEntries() const {
     auto* sheet = Views().empty() ? nullptr : dynamic_cast<EQuoteView*>(Views().front());
-    return sheet && sheet->Rows().HasEntries() ? "quote sheet" : "";
+    const std::string entries = sheet ? sheet->Rows().NameEntries() : "";
+    return entries.empty() ? "" : "quote sheet holds " + entries;
 }
 
 BOOL SheetDocument::CanCloseFrame(CFrameWnd* frame) {
-    const std::string holder = NameOfHolder();
-    if (!holder.empty()
-        && Views().front()->MessageBox(Format("This %s holds positions or comments. Close it?", holder), "",
-                                       MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION)
-               != IDYES)
+    const std::string entries = NameEntries();
+    if (!entries.empty()
+        && Views().front()->MessageBox(Format("This %s. Close it?", entries), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES)
         return FALSE;
     return EDocument::CanCloseFrame(frame);
 }

@@ -7,5 +7,5 @@ public:
     BOOL CanCloseFrame(CFrameWnd* frame) override;
 
 protected:
-    virtual std::string NameOfHolder() const; // of the window that holds them; empty when there are none
+    virtual std::string NameEntries() const; // "quote sheet holds comments"; empty when there are none
 };

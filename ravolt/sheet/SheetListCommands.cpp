@@ -32,7 +32,7 @@ EQuoteView* EQuoteView::OpenNewSheet(const std::string& expression) {
 }
 
 std::optional<InsertionMode> EQuoteView::AskPlace(bool canInsert) {
-    const char* held = m_rows.HasEntries() ? "positions or comments" : "symbols";
+    const std::string held = m_rows.HasEntries() ? m_rows.NameEntries() : "symbols";
     return AskInsertionMode(Format("This quote sheet holds %s. Where shall the new symbols go?", held), canInsert, this);
 }
 

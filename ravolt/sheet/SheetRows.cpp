@@ -28,6 +28,15 @@ bool SheetRows::HasEntries() const {
     return std::ranges::any_of(m_rows, [](const Row& row) { return row && row->IsQuote() && row->HasEntries(); });
 }
 
+std::string SheetRows::NameEntries() const {
+    const auto holds = [this](auto test) {
+        return std::ranges::any_of(m_rows, [&](const Row& row) { return row && row->IsQuote() && test(*row); });
+    };
+    const bool positions = holds([](const QuoteRecord&row) { return row.GetPosition().IsHeld(); }),
+               comments = holds(std::mem_fn(&QuoteRecord::HasComments));
+    return positions && comments ? "positions and comments" : positions ? "positions" : comments ? "comments" : "";
+}
+
 SheetRows::Row SheetRows::Make(const std::string& text) {
     constexpr size_t kWordLength = sizeof kDividerWord - 1;
     if (text.empty()) return nullptr;

@@ -24,6 +24,7 @@ public:
     bool HasGroups() const { return m_hasGroups; } // subtotals or dividers
     bool IsBlank() const;                          // nothing but empty lines
     bool HasEntries() const;                       // positions or comments of symbols
+    std::string NameEntries() const;               // which of them, for a question; empty without any
 
     // From "Total", "Subtotal", "Divider:text" or a symbol, which has no quote yet. Null for an empty text.
     Row Make(const std::string& text);
