@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <set>
 
+bool IsSymbolHeading(const std::string& text) { return Lower(text) == "symbol" || Lower(text) == "ticker"; }
+
 namespace {
 
 using Fields = std::vector<std::string>;
@@ -64,12 +66,10 @@ bool IsList(std::span<const Fields> table, bool hasTabs) {
     return true;
 }
 
-bool IsHeading(const std::string& text) { return Lower(text) == "symbol" || Lower(text) == "ticker"; }
-
 // The one that is headed so, else the first whose fields mostly look like symbols.
 size_t FindSymbolColumn(std::span<const Fields> table) {
     const Fields& heads = table.front();
-    if (const auto heading = std::ranges::find_if(heads, IsHeading); heading != heads.end()) return size_t(heading - heads.begin());
+    if (const auto heading = std::ranges::find_if(heads, IsSymbolHeading); heading != heads.end()) return size_t(heading - heads.begin());
     const size_t columns = std::ranges::max(table, {}, &Fields::size).size();
     for (size_t column = 0; column < columns; ++column) {
         const auto symbols = std::ranges::count_if(table, [&](const Fields& f) { return column < f.size() && LooksLikeSymbol(f[column]); });
@@ -118,7 +118,7 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
             const std::string& field = fields[column];
             if (field.empty()) continue;
             take(field, isList || (fields.size() == 1 && field.starts_with('#'))
-                            || (column == symbolColumn && LooksLikeSymbol(field) && !IsHeading(field)));
+                            || (column == symbolColumn && LooksLikeSymbol(field) && !IsSymbolHeading(field)));
         }
     return pasted;
 }

@@ -11,5 +11,6 @@ struct PastedSymbols {
     bool hasFormulas = false; // among those left out; they have no quote
 };
 
+bool IsSymbolHeading(const std::string& text);              // of a table's column
 std::string FirstNames(std::span<const std::string> names); // " A, B.", and of many only some
 PastedSymbols ReadPastedSymbols(std::span<const std::string> lines);

@@ -1,6 +1,7 @@
 #include "ravolt/sheet/SheetFiles.h"
 
 #include "ravolt/base/StreamBlock.h"
+#include "ravolt/sheet/PastedSymbols.h"
 
 #include <algorithm>
 #include <span>
@@ -261,10 +262,10 @@ bool ReadSheetState(StreamData& stream, SheetState& state, SheetRows& maker, std
 constexpr char kBetweenComments = '\n'; // the one character that no comment has
 
 // In quotes a comment keeps its commas. Older lists have none, and a quotation mark in them may be the user's.
-static std::string ReadComments(std::string_view list) {
+static std::string ReadComments(std::string_view list, char separator) {
     std::string comments;
     while (!list.empty()) {
-        size_t end = list.find(',');
+        size_t end = list.find(separator);
         std::string comment(list.substr(0, end));
         if (list.starts_with('"')) {
             std::string quoted;
@@ -274,7 +275,7 @@ static std::string ReadComments(std::string_view list) {
                 at += list[at] == '"';
             }
             const size_t behind = list.find_first_not_of(' ', at + 1);
-            if (at < list.size() && (behind == list.npos || list[behind] == ',')) {
+            if (at < list.size() && (behind == list.npos || list[behind] == separator)) {
                 comment = quoted;
                 end = behind;
             }
@@ -315,10 +316,10 @@ std::optional<std::vector<std::string>> SplitListLines(std::string_view text) {
     return lines;
 }
 
-// The first "," or "|" outside round brackets, inside which a spread may have commas of its own. Spreadsheets of many countries write ";",
-// which the current contract of a future has, too.
+// The first "," or "|" outside round brackets, inside which a spread may have commas of its own. Spreadsheets write tabs, and in many
+// countries ";", which the current contract of a future has, too.
 static size_t FindCommentsStart(const std::string& line) {
-    const std::string_view marks = line.find('%') == line.npos ? ",|;" : ",|";
+    const std::string_view marks = line.find('%') == line.npos ? ",|;\t" : ",|\t";
     int depth = 0;
     for (size_t i = 0; i < line.size(); ++i) {
         depth += (line[i] == '(') - (line[i] == ')');
@@ -338,7 +339,8 @@ static SheetRows::Row ReadListLine(const std::string& line, SymbolList kind, She
     const size_t split = FindCommentsStart(line);
     SheetRows::Row row = maker.Make(Trim(line.substr(0, split)));
     if (!row || !row->IsQuote() || split == std::string::npos) return row;
-    const std::string list = Trim(line.substr(split + 1)), comments = ReadComments(list);
+    const char separator = line[split] == '|' ? ',' : line[split]; // numbers of those countries have commas
+    const std::string list = Trim(line.substr(split + 1)), comments = ReadComments(list, separator);
     if (kind == SymbolList::OneComment && comments.find(kBetweenComments) != std::string::npos)
         row->SetComment(Field::Comment, list);
     else
@@ -348,8 +350,12 @@ static SheetRows::Row ReadListLine(const std::string& line, SymbolList kind, She
 
 std::vector<SheetRows::Row> ReadSymbolList(std::span<const std::string> lines, SymbolList kind, SheetRows& maker) {
     std::vector<SheetRows::Row> rows;
-    for (const std::string& line : lines.first(std::min(lines.size(), kMostListLines)))
-        rows.push_back(ReadListLine(WithPlainSymbol(Trim(line)), kind, maker));
+    lines = lines.first(std::min(lines.size(), kMostListLines));
+    if (!lines.empty()) {
+        const std::string heads = WithPlainSymbol(Trim(lines.front()));
+        if (IsSymbolHeading(Trim(heads.substr(0, FindCommentsStart(heads))))) lines = lines.subspan(1);
+    }
+    for (const std::string& line : lines) rows.push_back(ReadListLine(WithPlainSymbol(Trim(line)), kind, maker));
     return rows;
 }
 

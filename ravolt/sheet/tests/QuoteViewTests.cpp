@@ -334,6 +334,21 @@ TEST_F(Sheet, CommentsKeepTheirCommasInSymbolLists) {
     EXPECT_EQ(Shown(*sheet, 0, Field::Comment), "\"good\" one");
 }
 
+TEST_F(Sheet, TablesOfSpreadsheetsAreSymbolListsToo) {
+    const std::pair<const char*, const char*> tables[] = {
+        {"Symbol;Text;Kurs\nSAP-FSE;Kauf bei 64,50;7\n", "Kauf bei 64,50"},
+        {"\"Symbol\";\"Text\";\"Kurs\"\n\"SAP-FSE\";\"250\";\"64,10\"\n", "250"},
+        {"Ticker\tShares\tPrice\nSAP-FSE\t250\t64.10\n", "250"},
+        {"Symbol\nSAP-FSE\n", ""},
+    };
+    for (const auto& [text, comment] : tables) {
+        sheet->ImportSymbolFile(Write("table.csv", text), SymbolList::Symbols);
+        EXPECT_THAT(Labels(*sheet), ElementsAre("SAP-FSE")) << text;
+        EXPECT_EQ(Shown(*sheet, 0, Field::Comment), comment) << text;
+        EXPECT_EQ(sheet->Rows().NameEntries(), *comment ? "comments" : "") << text;
+    }
+}
+
 TEST_F(Sheet, DialogsHandTheirValuesBack) {
     const auto answer = [&](UINT command, UINT number, std::function<void(CDialog&)> fill) {
         drive::OnNextDialog(number, [fill](CDialog& dialog) {
