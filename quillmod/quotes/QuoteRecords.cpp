@@ -265,6 +265,7 @@ int QuoteRecords::ProcessQuoteLrt(tolbrin::Block* block, char category) {
     }
     ApplyQuoteOnlyRule();
     DeriveStatusFlags(m_record);
+    ApplyQuoteTimeRule();
     ApplyLaterTradeRule();
     ApplyOtherLastRule(category);
     ApplyContractMonthRule(category);
@@ -390,6 +391,13 @@ void QuoteRecords::DeriveStatusFlags(FieldStore& record) {
         {Quote::FIELD_HAS_SETTLEMENT, status[0] & IQuote::kSettlementPresent},
     };
     for (const auto& flag : kFlags) record.SetInt(flag.field, flag.bits != 0);
+}
+
+// A data server may leave out the times of bid and ask. Then they are the record's.
+void QuoteRecords::ApplyQuoteTimeRule() {
+    for (const auto& [changed, time] :
+         {std::pair(Quote::FIELD_BID_CHANGED, Quote::FIELD_BID_TIME), {Quote::FIELD_ASK_CHANGED, Quote::FIELD_ASK_TIME}})
+        if (m_record.IntOf(changed) && !m_record.HasValue(time)) m_record.CopyField(Quote::FIELD_SECOND_TIME, time);
 }
 
 void QuoteRecords::ApplyQuoteOnlyRule() {

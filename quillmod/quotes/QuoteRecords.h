@@ -35,6 +35,7 @@ private:
     void ApplyCorrectionField(tolbrin::Block* block, int32_t field, int format);
     void ApplyCorrectionKind(int kind);
     void ApplyRecordCode(tolbrin::Block* block);
+    void ApplyQuoteTimeRule();
     void ApplyQuoteOnlyRule();
     void ApplyLaterTradeRule();
     void ApplyOtherLastRule(char category);

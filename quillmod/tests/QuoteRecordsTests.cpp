@@ -74,6 +74,14 @@ TEST_F(Records, StatusTellsWhatTheyAreAbout) {
     }
 }
 
+TEST_F(Records, AQuoteWithoutTimesHasTheRecords) {
+    Play(Record().Text(17, "C@@@@p").Time(15, kNoon).Time(217, kNoon - 5).End());
+    EXPECT_EQ(Number(quote, FIELD_BID_TIME), kNoon);
+    EXPECT_EQ(Number(quote, FIELD_ASK_TIME), kNoon - 5);
+    Play(Record().Text(17, "B@@@@H").Time(15, kNoon + 9).End()); // a trade
+    EXPECT_EQ(Number(quote, FIELD_BID_TIME), kNoon);
+}
+
 TEST_F(Records, AnImageTellsALaterTradeOutsideTheSession) {
     Play(Record().Text(17, "C@@@@@").Double(19, 5).Time(215, kNoon).Time(16, kNoon + 60).Double(134, 6).Int(135, INT32_MIN).End());
     EXPECT_EQ(Number(quote, FIELD_LAST_TIME), kNoon);
