@@ -49,6 +49,10 @@ DataTestRun::DataTestRun(const std::string& path) : m_list(path) {
 // A window shows what was made of a mistyped expression; a file that nobody watches must not hold other bars than were meant.
 static std::string SlipIn(const std::string& expression) {
     if (std::ranges::count(expression, '(') != std::ranges::count(expression, ')')) return "a round bracket is missing.";
+    const size_t comma = FindTopLevelComma(expression);
+    const std::string behind = comma == std::string::npos ? "" : expression.substr(comma + 1);
+    if (const size_t second = FindTopLevelComma(behind); second != std::string::npos && behind.compare(second + 1, 1, "&") != 0)
+        return Format("\"%s\" stands behind the interval.", behind.substr(second + 1));
     return IntervalRefusal(IntervalPart(expression));
 }
 

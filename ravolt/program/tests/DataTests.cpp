@@ -165,7 +165,8 @@ TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
                                       "many.csv=RSI(IBM,14,3,4),D[5]\n"
                                       "part.csv=MOM(MA(IBM,Close,20.5),Close,5),D[5]\n"
                                       "word.csv=MA(IBM,Close,20,abc),D[5]\n"
-                                      "umlaut.csv=Gr\u00F6\u00DFe,D[5]\n");
+                                      "umlaut.csv=Gr\u00F6\u00DFe,D[5]\n"
+                                      "two.csv=IBM,5,D[5]\n");
     const auto line = [&](int number, const std::string& why) {
         return ContainsRegex(Format("\n/[^\n]*/tests\\.lst, line %d: %s\n", number, why));
     };
@@ -185,7 +186,7 @@ TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
                     file(17, "open.csv", "a round bracket is missing\\."), file(18, "many.csv", "RSI: \"3\" is one argument too many\\."),
                     file(19, "part.csv", "MA: length must be a whole number, not \"20.5\"\\."),
                     file(20, "word.csv", "MA: offset must be a whole number, not \"abc\"\\."),
-                    file(21, "umlaut.csv", "Gr\u00F6\u00DFe not found\\.")));
+                    file(21, "umlaut.csv", "Gr\u00F6\u00DFe not found\\."), file(22, "two.csv", "\"D\" stands behind the interval\\.")));
     EXPECT_THAT(Lines("good.csv"), SizeIs(6u));
     EXPECT_THAT(Lines("UnStartedDataTests.txt"), ElementsAre(EndsWith("none.csv"), EndsWith("field.csv"), EndsWith("length.csv"),
                                                              EndsWith("study.csv"), EndsWith("inner.csv"), EndsWith("many.csv"),
