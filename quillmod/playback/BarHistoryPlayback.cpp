@@ -20,12 +20,13 @@ BarHistoryPlaybackPlugin::BarHistoryPlaybackPlugin(Quillmod* manager) : m_manage
 BarHistoryPlaybackPlugin::~BarHistoryPlaybackPlugin() = default;
 
 std::vector<std::string> BarHistoryPlaybackPlugin::loadConfigurationFile(const char* fileName) {
+    const auto refuseAll = [this](std::string why) -> std::vector<std::string> {
+        m_refused.insert("");
+        return {std::move(why)};
+    };
     const std::string path = FindPlaybackFile(fileName ? fileName : "");
     CFile file;
-    if (!file.Open(path, CFile::modeRead)) {
-        m_refused.insert("");
-        return {path + " cannot be opened"};
-    }
+    if (!file.Open(path, CFile::modeRead)) return refuseAll(path + " cannot be opened");
     std::vector<std::string> faults;
     int number = 0;
     for (std::string line; file.ReadLine(line);) {
@@ -36,6 +37,7 @@ std::vector<std::string> BarHistoryPlaybackPlugin::loadConfigurationFile(const c
         if (!slips.empty()) m_refused.insert(Upper(Trim(line.substr(0, line.find_first_of(";,")))));
         std::ranges::move(slips, std::back_inserter(faults));
     }
+    if (m_series.empty() && faults.empty()) return refuseAll(path + " names no price file");
     return faults;
 }
 

@@ -193,6 +193,13 @@ TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
                                                              EndsWith("part.csv"), EndsWith("word.csv"), EndsWith("umlaut.csv")));
 }
 
+TEST_F(DataTests, WriteNothingWithAnEmptyListOfOwnPrices) {
+    ASSERT_TRUE(WriteWholeFile(ProgramFolder() + "tests.lst", "mine.csv=IBM,D[5]\n") && WriteWholeFile(ProgramFolder() + "none.txt", "\n"));
+    EXPECT_THAT(RunList("tests.lst /history none.txt"),
+                AllOf(HasSubstr("none.txt names no price file"), HasSubstr("mine.csv is not written"), EndsWith("code 1\n")));
+    EXPECT_FALSE(FileExists(ProgramFolder() + "mine.csv"));
+}
+
 // The account's password comes by the program's standard input.
 TEST_F(DataTests, TakeAListFromAPipe) {
     EXPECT_THAT(Shell(Format("printf 'mine\\n' | env -i RAVOLT_HOME=%s PATH=/usr/bin:/bin timeout 60 %s /out /dev/stdin; echo code $?",
