@@ -52,5 +52,9 @@ int main(int argc, char** argv) {
         if (args.size() >= words.size() && std::equal(words.begin(), words.end(), args.begin()))
             return Run(command, Arguments(args.begin() + long(words.size()), args.end()));
     }
+    std::string uses; // of "reg", the several beginnings
+    for (const Command& command : Table())
+        if (Split(command.name, ' ').front() == args[0]) uses += (uses.empty() ? "" : "\n") + UsageOf(command);
+    if (!uses.empty()) return Fail(uses), 2;
     return Fail(Format("suite has no command \"%s\"; \"suite help\" lists them", args[0])), 2;
 }

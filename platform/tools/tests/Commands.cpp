@@ -41,6 +41,9 @@ TEST(Suite, ReadsAndChangesSettings) {
         {"reg list 'user\\software\\kvr'", 1, "no such key\n"},
         {"reg set elsewhere a b", 1, "a key begins with user\\ or machine\\\n"},
         {"reg get one", 2, "use: suite reg get <key> <name>\n"},
+        {"reg", 2,
+         "use: suite reg delete <key> [name]\nuse: suite reg get <key> <name>\nuse: suite reg list <key>\n"
+         "use: suite reg set <key> <name> <value> [type]\n"},
         {"setup --help", 0,
          "use: suite setup [program folder]\nputs the sample market's tables there and writes what a first start needs\n"},
         {"dance", 2, "suite has no command \"dance\"; \"suite help\" lists them\n"},
