@@ -94,6 +94,10 @@ void FrameCommands::OnExportWorkspace() { ExportFrameImage(m_frame); }
 void FrameCommands::OnPrintWorkspace() { PrintWorkspace(m_frame); }
 void FrameCommands::OnCpuPanel() { CpuPanel::Show(); }
 void FrameCommands::OnExit() { m_frame.PostMessage(WM_CLOSE); }
-void FrameCommands::OnViewProgramFolder() { ShellOpenFile(ProgramFolder()); }
+// Its name is told too: a desktop without a file manager opens nothing, and doesn't say so.
+void FrameCommands::OnViewProgramFolder() {
+    ShellOpenFile(ProgramFolder());
+    Frame().SetStatusText("The program's folder is " + ProgramFolder());
+}
 
 void FrameCommands::OnRefreshEverything() { m_frame.RedrawWindow(); }

@@ -27,11 +27,11 @@ static std::vector<DlgRow> ManagementRows() {
     std::vector<DlgRow> rows = {Group("Alerts"),
                                 Line("Delete After"),
                                 days(1073, kKeepPendingDays).Spin(1041),
-                                Label(kNoId, "Days"),
+                                Label(kNoId, "Days (0 keeps them)"),
                                 Group("Triggered Alerts"),
                                 Line("Delete After"),
                                 days(1074, kKeepTriggeredDays).Spin(1042),
-                                Label(kNoId, "Days"),
+                                Label(kNoId, "Days (0 keeps them)"),
                                 Group("What should Ravolt do when you double-click on an Alert in the Alert List?", kDescription)};
     for (const auto& row : kOpenActions) rows.push_back(Check(row.id, row.text));
     return rows;

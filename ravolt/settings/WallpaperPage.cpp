@@ -13,8 +13,7 @@ using namespace dlg;
 constexpr UINT kUse = 1147, kPath = 1715, kApplyWallpaper = 1717, kBrowse = 1154;
 
 static std::vector<DlgRow> WallpaperRows() {
-    return {Explanation("This page lets you set the background image, or wallpaper. A nice selection of bitmap images (.bmp files) can be "
-                        "found in the Windows directory."),
+    return {Explanation("This page lets you set the background image, or wallpaper: any picture of yours (.bmp, .png or .jpg)."),
             Check(kUse, "Use Wallpaper"),
             Group("File"),
             Text(kPath, "").If(kUse),
