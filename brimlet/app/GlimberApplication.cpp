@@ -137,7 +137,9 @@ void CGlimberApplication::BindCommands() {
         });
     };
     bind(ID_TEMPLATE_OPEN, [this] { Documents().OpenTemplate(); });
-    bind(ID_TEMPLATE_CLOSE, [this] { Documents().CloseTemplate(); });
+    bind(ID_TEMPLATE_CLOSE, [this] {
+        if (Documents().SaveAllModified()) Documents().CloseTemplate();
+    });
     bind(ID_TEMPLATE_SAVE, [this] { Documents().SaveTemplate(); });
     bind(ID_TEMPLATE_SAVE_AS, [this] { Documents().SaveTemplateAs(); });
     BindUpdate(ID_TEMPLATE_CLOSE, ID_TEMPLATE_SAVE_AS, [this](CCmdUI& ui) { ui.Enable(!Documents().UsersDocuments().empty()); });

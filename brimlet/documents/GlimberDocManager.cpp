@@ -133,7 +133,8 @@ void CGlimberDocManager::OpenTemplate() {
 
 bool CGlimberDocManager::LoadTemplate(const std::string& path) {
     std::vector<TemplateWindow> windows;
-    if (!TryAndTell(FileAccess::Load, path, [&] { windows = ReadTemplateFile(path); })) return false;
+    const auto read = [&] { return TryAndTell(FileAccess::Load, path, [&] { windows = ReadTemplateFile(path); }); };
+    if (!read() || !SaveAllModified() || !read()) return false; // the answer may have written this very file
     CloseTemplate();
     for (const auto& [itemName, rect, alert] : windows) {
         CGlimberDoc* document = OpenInNewWindow(itemName); // also when two of them match, as two lists that were edited may

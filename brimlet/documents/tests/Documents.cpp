@@ -151,7 +151,9 @@ TEST_F(Documents, ATemplateKeepsTwoWindowsOfTheSameQueryApart) {
     const std::vector<std::string> names{first->MakeItemName(), second->MakeItemName()};
     const std::string path = TestHome::Folder() + "pair.hqt";
     WriteTemplateFile(path, {{names[0], {0, 0, 300, 200}}, {names[1], {300, 0, 600, 200}}});
-    ASSERT_TRUE(Open(path));
+    EXPECT_EQ(Told([&] { EXPECT_FALSE(Open(path)); }, IDCANCEL), "Save changes to Untitled?");
+    EXPECT_EQ(Manager().AllDocuments(), (std::vector<CGlimberDoc*>{first, second}));
+    Told([&] { ASSERT_TRUE(Open(path)); }, IDNO);
     std::vector<std::string> back;
     for (const CGlimberDoc* document : Manager().AllDocuments()) back.push_back(document->MakeItemName());
     EXPECT_EQ(back, names);
