@@ -81,6 +81,7 @@ void DataTest::Poll() {
     const bool quoteMayCome = TickCount64() - m_startTick < kQuoteWaitMs;
     if (quoteMayCome && m_set.GetPriceType(0) == kPriceUndefined) return;
     if (!FindFirstRow(last) && (m_foundRow || quoteMayCome)) return;
+    if (!m_spec.durationMs && AwaitsLastTrades(last)) return;
     m_firstRow.time = TimeOf(m_next);
     m_firstRow.amongThose = m_next - FirstAt(m_firstRow.time);
     m_isRenewed = false;
@@ -145,6 +146,19 @@ bool DataTest::IsFinished(int32_t record, int32_t last) const {
     for (double value = 0; ++record <= last;)
         if (std::ranges::any_of(m_fields, [&](int16_t field) { return m_set.GetRecDouble(record, field, &value); })) return true;
     return false;
+}
+
+// Right after the close no newer bar tells that the last one has all its trades, and a nightly run is to have it.
+bool DataTest::AwaitsLastTrades(int32_t last) const {
+    const auto loaded = LoadedRecords(m_set);
+    if (IsTicks() || !loaded) return false;
+    const ETime now = pArkwellClient->GetServerETime();
+    m_set.EnterRead();
+    int32_t record = std::min(last, loaded->last);
+    while (record >= loaded->first && (EndOf(record) > now || !HasValue(record))) --record;
+    const bool awaits = record >= loaded->first && !IsFinished(record, last);
+    m_set.LeaveRead();
+    return awaits;
 }
 
 // Volumes are whole numbers here, however the screen shortens them.

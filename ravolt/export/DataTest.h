@@ -47,6 +47,7 @@ private:
     bool HasValue(int32_t record) const;
     ETime EndOf(int32_t record) const;
     bool IsFinished(int32_t record, int32_t last) const;
+    bool AwaitsLastTrades(int32_t last) const;
     std::string FieldText(int32_t record, int16_t field) const;
     std::string TimeText(int32_t record) const;
     void WriteFinished(int32_t last);

@@ -95,6 +95,14 @@ TEST_F(DataTests, WriteTheFinishedRecordsAndEnd) {
     EXPECT_FALSE(FileExists(ProgramFolder() + "User/DefaultWorkspace.dat"));
 }
 
+TEST_F(DataTests, HaveTheLastBarRightAfterTheClose) {
+    constexpr int64_t kClose = kMorning + 6 * 3600;
+    OpenMarket(kClose + 1);
+    EXPECT_EQ(RunTests("minutes.csv=BUSY,1[2]\nday.csv=IBM,D[1]\n"), "code 0\n");
+    ExpectRows("minutes.csv", MarketBars("BUSY", 1, kClose - 120, kClose - 1));
+    EXPECT_THAT(Lines("day.csv").back(), StartsWith("1,02/24/16,"));
+}
+
 // A minute of this market passes each second.
 TEST_F(DataTests, CollectEachBarOnceWhenItIsOver) {
     OpenMarket(kMorning, 60);
