@@ -73,14 +73,14 @@ int Set(const Arguments& args) {
     int result = kRegInvalid;
     if (type == "text") {
         result = key.SetText(name, value);
-    } else if (type == "dword" && IsNumber(value)) {
+    } else if (type == "dword" && IsNumber(value) && ParseInt64(value) >= INT32_MIN && ParseInt64(value) <= UINT32_MAX) {
         result = key.SetDword(name, DWORD(ParseInt64(value)));
     } else if (type == "binary") {
         std::vector<uint8_t> bytes;
         for (size_t i = 0; i < value.size(); i += 2) bytes.push_back(uint8_t(std::strtoul(value.substr(i, 2).c_str(), nullptr, 16)));
         if (Hex(bytes) == Lower(value)) result = key.SetBinary(name, bytes.data(), DWORD(bytes.size()));
     }
-    return result == kRegOk ? 0 : Fail("types are text, dword (a number) and binary (pairs of hexadecimal digits)");
+    return result == kRegOk ? 0 : Fail("types are text, dword (a number of 32 bits) and binary (pairs of hexadecimal digits)");
 }
 
 int Delete(const Arguments& args) {
