@@ -4,6 +4,7 @@
 #include "brimlet/documents/DocumentSettings.h"
 #include "brimlet/documents/GlimberDocManager.h"
 #include "brimlet/query/ServiceLists.h"
+#include "outside/mardrel/QueryText.h"
 #include "platform/core/include/Archive.h"
 
 bool CHeaderDoc::MatchItemName(const ItemName& name) const {
@@ -45,8 +46,12 @@ void CHeaderDoc::Load(CArchive& archive) {
 // The switches stay on for the next searches, and one that finds nothing has to tell why.
 static std::string KeywordsWithSwitches(const QueryFields& fields) {
     std::string switches;
-    for (const auto& [field, name] : {std::pair(QueryField::CaseSensitive, "Case Sensitive"), {QueryField::WholeWord, "Whole Word"}})
-        if (fields.Flag(field)) switches += (switches.empty() ? "" : ", ") + std::string(name);
+    const bool several = ReadWordList(fields.Text(QueryField::Keyword), kAfterKeyword).size() > 1;
+    for (const auto& [field, name] : {std::pair(QueryField::AnyKeyword, "Any Word"),
+                                      {QueryField::CaseSensitive, "Case Sensitive"},
+                                      {QueryField::WholeWord, "Whole Word"}})
+        if (fields.Flag(field) && (several || field != QueryField::AnyKeyword))
+            switches += (switches.empty() ? "" : ", ") + std::string(name);
     return fields.Text(QueryField::Keyword) + (switches.empty() ? "" : " (" + switches + ")");
 }
 

@@ -62,7 +62,9 @@ TEST_F(Documents, AnItemNameOpensOneWindowWhoseTitleFollowsTheQuery) {
     EXPECT_EQ(OpenList("!all='-1' sym=''")->GetTitle(), "Sample: All Headlines - 3");
     EXPECT_EQ(OpenList("!sym='' src='' cat='' kwd='Buys' kwd_cs='-1'")->GetTitle(),
               "Sample: All Sources, All Categories, Buys (Case Sensitive) - 0");
-    EXPECT_EQ(Manager().GetOpenDocumentCount(), 3);
+    EXPECT_EQ(OpenList("!sym='' src='' cat='' kwd='buys,sells' kwd_or='-1'")->GetTitle(),
+              "Sample: All Sources, All Categories, buys,sells (Any Word) - 2");
+    EXPECT_EQ(Manager().GetOpenDocumentCount(), 4);
 }
 
 TEST_F(Documents, TheListOfAllHeadlinesIsNeverShortened) {
