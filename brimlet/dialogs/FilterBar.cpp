@@ -200,24 +200,30 @@ void CFilterBar::OnDropDown(UINT id) {
 
 // ---- Buttons. While a dialog is open, another program may close the window around this bar.
 
+// With the keys in the field, Enter is Go.
+void CFilterBar::TakeChosen(UINT id, const std::string& text) {
+    SetDlgItemText(id, text);
+    GetDlgItem(id)->SetFocus();
+}
+
 void CFilterBar::OnSymbolList() {
     const std::weak_ptr alive = m_self;
     CSymbolDlg dialog(m_values.service, m_values.symbol, this);
     if (dialog.DoModal() != IDOK || alive.expired()) return;
-    SetDlgItemText(kSymbols, m_values.symbol = dialog.Words());
+    TakeChosen(kSymbols, m_values.symbol = dialog.Words());
 }
 
 void CFilterBar::OnSymbolSearch() {
     const std::weak_ptr alive = m_self;
     std::string symbols = m_values.symbol;
-    if (GlimberApp()->LookupSymbols(symbols) && !alive.expired()) SetDlgItemText(kSymbols, m_values.symbol = symbols);
+    if (GlimberApp()->LookupSymbols(symbols) && !alive.expired()) TakeChosen(kSymbols, m_values.symbol = symbols);
 }
 
 void CFilterBar::OnKeywordList() {
     const std::weak_ptr alive = m_self;
     CKeywordDlg dialog(m_values.service, m_values.keyword, KeywordOptions::FromSettings(), this);
     if (dialog.DoModal() != IDOK || alive.expired()) return;
-    SetDlgItemText(kKeywords, m_values.keyword = dialog.Words());
+    TakeChosen(kKeywords, m_values.keyword = dialog.Words());
     dialog.Options().ToSettings();
 }
 
