@@ -361,30 +361,26 @@ bool CAlarmManager::EndWithContract(Symbol& symbol) {
 
 // On the morning after a split every target below the price would be reached, and none above it. True when one has changed.
 bool CAlarmManager::FollowSplits(Symbol& symbol) {
-    constexpr int16_t kPrices[] = {Snap::Last,         Snap::ExtendedLast, Snap::Open,          Snap::High,     Snap::Low,
-                                   Snap::Bid,          Snap::Ask,          Snap::BestBid,       Snap::BestAsk,  Snap::AverageHL,
-                                   Snap::AverageHLC,   Snap::AverageOHLC,  Snap::AverageOC,     Snap::Vwap,     Snap::Net,
-                                   Snap::NetSinceOpen, Snap::FiveDayNet,   Snap::TwentyDayNet,  Snap::YearNet,  Snap::ContractHigh,
-                                   Snap::ContractLow,  Snap::FiveDaysAgo,  Snap::TwentyDaysAgo, Snap::YearHigh, Snap::YearLow};
     const ETime today = DayOfSplits();
     bool changed = false;
     for (auto& [id, alarm] : symbol.m_alarms) {
         if (!alarm.MayFire()) continue;
         if (alarm.m_countedOn == ETime()) {
             if (!symbol.knowsContract) continue;
-            // Before the open the user has seen yesterday's price.
-            alarm.m_countedOn = IsFromEarlierDay(*symbol.quote->Set(), alarm.m_nField) ? ETime(today - ETime::kDay) : today;
+            // Its dialog proposes today's shares. Where an earlier version has kept no day, the target was yesterday's.
+            const bool isOlder = alarm.m_tCreated < today && IsFromEarlierDay(*symbol.quote->Set(), alarm.m_nField);
+            alarm.m_countedOn = isOlder ? ETime(today - ETime::kDay) : today;
             SaveSoon();
         }
         if (alarm.m_countedOn >= today) continue;
         const ETime before = std::exchange(alarm.m_countedOn, today);
         const SplitSince split(symbol.m_strExpr, before, today);
         if (split.shares == 1) continue;
-        if (!split.optionOf.empty() && alarm.m_tCreated < today) {
+        if (!split.optionOf.empty()) {
             alarm.m_lastDay = LastDay::On(before).Stored();
             Frame().TellLater(Format("%s has been split, and %s names another option now.\nYour alert on it has ended. Please set it anew.",
                                      split.optionOf, GetSymbolWithoutPrefix(symbol.m_strExpr)));
-        } else if (std::ranges::find(kPrices, alarm.m_nField) != std::end(kPrices)) {
+        } else if (FollowsSplits(alarm.m_nField)) {
             const std::string old = alarm.TargetText();
             alarm.m_dwTarget = uint32_t(int32_t(std::llround(int32_t(alarm.m_dwTarget) / split.shares)));
             Frame().TellLater(Format("%s has been split, and the target of your alert with it.\nBefore: %s %s %s\nNow: %s",

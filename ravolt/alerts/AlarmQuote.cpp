@@ -3,6 +3,7 @@
 #include "client/include/ArkwellClient.h"
 #include "client/include/QuoteAge.h"
 #include "ravolt/quotes/FieldCatalogue.h"
+#include "ravolt/quotes/SplitSince.h"
 
 namespace {
 enum SymbolStatus { kKnown = 0, kNotFound = 2 };
@@ -37,7 +38,7 @@ std::string AlarmQuote::Title() const {
 
 std::optional<double> AlarmQuote::Present(int16_t field) const {
     const bool beginsAnew = FindQuoteField(field).format == FieldFormat::Count && IsFromEarlierDay(*m_set, field);
-    return beginsAnew ? std::optional(0.0) : m_set->GetExactValue(field);
+    return beginsAnew ? std::optional(0.0) : ValueInNewShares(Expression(), *m_set, field);
 }
 
 void AlarmQuote::OnUpdate(SnapshotSet*, uint8_t, const uint8_t*) {

@@ -134,8 +134,8 @@ void QuoteRecord::FollowRoll() {
 }
 
 // An option's name means another contract from the split's midnight on, long before its first trade.
-std::optional<ETime> QuoteRecord::DayOfShares() const {
-    const auto shown = ShownDay(*GetSet());
+std::optional<ETime> QuoteRecord::DayToCount() const {
+    const auto shown = DayOfShares(GetExpr(true), *GetSet());
     if (!shown || !pArkwellClient) return shown;
     const ETime today = pArkwellClient->GetServerETime().GetDate(), counted = m_position.countedOn;
     return *shown < today && counted < today && SplitSince::IsOption(GetExpr(true)) ? today : shown;
@@ -144,7 +144,7 @@ std::optional<ETime> QuoteRecord::DayOfShares() const {
 // As the broker's books do: else half of the value would seem lost on the morning after.
 void QuoteRecord::FollowSplitsAndRolls() {
     if (!m_position.IsHeld() || m_untypedPrices) return;
-    const auto day = DayOfShares();
+    const auto day = DayToCount();
     if (!day) return;
     ETime& counted = m_position.countedOn;
     if (counted == ETime()) { // entered just now

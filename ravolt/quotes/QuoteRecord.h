@@ -70,7 +70,7 @@ protected:
 
 private:
     void TakeUntypedPrices();
-    std::optional<ETime> DayOfShares() const;
+    std::optional<ETime> DayToCount() const;
     void FollowSplitsAndRolls();
     void FollowRoll();
     bool GoesOnToNext() const; // a name such as "ES 1!"

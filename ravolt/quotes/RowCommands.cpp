@@ -11,6 +11,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/quotes/FieldText.h"
 #include "ravolt/quotes/LiveRows.h"
+#include "ravolt/quotes/SplitSince.h"
 
 namespace {
 
@@ -103,7 +104,7 @@ void AddAlertForCell(CWnd* parent, const LiveRow& row, FieldId field) {
     const QuoteField& clicked = FindQuoteField(field);
     if (clicked.AllowsAlerts()) preset.field = field;
     const auto ownPrice = field == Field::Basis || field == Field::Stop ? row.OwnNumber(field) : std::nullopt;
-    const auto present = quote.GetExactValue(preset.field);
+    const auto present = ValueInNewShares(row.GetExpr(true), quote, preset.field);
     if (const auto target = ownPrice ? ownPrice : present) {
         const uint8_t type = quote.GetPriceType(preset.field);
         preset.target = IsServerDefinedQuoteField(preset.field) ? ShortestDouble(*target)

@@ -1,11 +1,16 @@
 #include "ravolt/quotes/SplitSince.h"
 
 #include "ECommon/EPrice.h"
+#include "ECommon/Globals.h"
+#include "client/include/ArkwellClient.h"
 #include "client/include/SnapshotSet.h"
 #include "client/include/SplitShares.h"
+#include "quillmod/include/IMarketInfo.h"
 #include "quillmod/include/ParsedSymbol.h"
+#include "quillmod/include/Quillmod.h"
 #include "ravolt/base/SymbolText.h"
 
+#include <algorithm>
 #include <cmath>
 
 bool SplitSince::IsOption(const std::string& symbol) {
@@ -28,12 +33,46 @@ std::optional<ETime> ShownDay(const SnapshotSet& set) {
     return date;
 }
 
+static bool HasOpened(const std::string& symbol, ETime now) {
+    IMarketInfo* market = Globals().m_pQuillmod ? Globals().m_pQuillmod->GetMarketInfo() : nullptr;
+    const std::string name = GetSymbolWithoutPrefix(symbol);
+    if (!market || market->GetSessionCount(name.c_str()) <= 0) return false;
+    int32_t hour = 0, minute = 0, unused;
+    market->GetSessionDetails(name.c_str(), 0, hour, minute, unused, unused, unused, unused, 0);
+    return now >= now.GetDate() + uint32_t(hour * 60 + minute) * ETime::kMinute;
+}
+
+std::optional<ETime> DayOfShares(const std::string& symbol, const SnapshotSet& set) {
+    const auto shown = ShownDay(set);
+    if (!shown || !pArkwellClient) return shown;
+    const ETime now = pArkwellClient->GetServerETime();
+    return *shown < now.GetDate() && HasOpened(symbol, now) ? now.GetDate() : shown;
+}
+
+double SharesForShown(const std::string& symbol, const SnapshotSet& set, ETime day) {
+    const auto shown = DayOfShares(symbol, set);
+    return shown && *shown < day ? SplitSince(symbol, *shown, day).shares : 1;
+}
+
 std::optional<double> PriceInSharesOf(ETime day, const std::string& symbol, const SnapshotSet& set, FieldId field) {
     uint32_t units;
     if (!set.GetDWord(field, &units)) return {};
     const uint8_t type = set.GetPriceType(field);
-    const double price = ExactPrice(int32_t(units), type);
-    const auto shown = ShownDay(set);
-    const double shares = shown && *shown < day ? SplitSince(symbol, *shown, day).shares : 1;
+    const double price = ExactPrice(int32_t(units), type), shares = SharesForShown(symbol, set, day);
     return shares == 1 ? price : ExactPrice(int32_t(std::lround(price / shares / PriceTypeFactor(type))), type);
+}
+
+bool FollowsSplits(FieldId field) {
+    static constexpr FieldId kPrices[] = {Snap::Last,         Snap::ExtendedLast, Snap::Open,          Snap::High,     Snap::Low,
+                                          Snap::Bid,          Snap::Ask,          Snap::BestBid,       Snap::BestAsk,  Snap::AverageHL,
+                                          Snap::AverageHLC,   Snap::AverageOHLC,  Snap::AverageOC,     Snap::Vwap,     Snap::Net,
+                                          Snap::NetSinceOpen, Snap::FiveDayNet,   Snap::TwentyDayNet,  Snap::YearNet,  Snap::ContractHigh,
+                                          Snap::ContractLow,  Snap::FiveDaysAgo,  Snap::TwentyDaysAgo, Snap::YearHigh, Snap::YearLow};
+    return std::ranges::find(kPrices, field) != std::end(kPrices);
+}
+
+std::optional<double> ValueInNewShares(const std::string& symbol, const SnapshotSet& set, FieldId field) {
+    const auto value = set.GetExactValue(field);
+    if (!value || !pArkwellClient || !FollowsSplits(field)) return value;
+    return *value / SharesForShown(symbol, set, pArkwellClient->GetServerETime().GetDate());
 }

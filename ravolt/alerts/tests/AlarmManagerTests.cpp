@@ -4,6 +4,7 @@
 #include "ravolt/alerts/tests/TestAlarms.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/tests/ScriptedQuotes.h"
 #include "tests/support/OwnProcess.h"
 #include "tests/support/Shell.h"
@@ -143,10 +144,9 @@ TEST_F(Alarms, FollowASplit) {
         std::string told;
     } frame;
     CAlarmSymbol stock{"SPL", "", {{1, AlarmAt(kAtOrBelow, "135")}, {2, AlarmAt(kAtOrAbove, "1000", Snap::Volume, kPriceCommas)}}};
-    CAlarmSymbol option{"NYSE:SPL FI", "", {{3, AlarmAt(kAtOrAbove, "40")}, {4, AlarmAt(kAtOrAbove, "50")}}};
+    CAlarmSymbol option{"NYSE:SPL FI", "", {{3, AlarmAt(kAtOrAbove, "40")}}};
     for (CAlarmSymbol* symbol : {&stock, &option})
         for (auto& [id, alarm] : symbol->m_alarms) alarm.m_countedOn = pArkwellClient->GetServerETime().GetDate() - ETime::kDay;
-    option.m_alarms[4].m_tCreated = pArkwellClient->GetServerETime(); // since midnight, for today's option at yesterday's price
     ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&stock, &option}));
     for (int start = 0; start < 2; ++start) {
         Restart();
@@ -156,11 +156,17 @@ TEST_F(Alarms, FollowASplit) {
     std::vector<CAlarm> alarms = AllAlarms(*manager);
     std::ranges::sort(alarms, {}, &CAlarm::Target);
     EXPECT_THAT(States(), Each(kPending));
-    EXPECT_THAT(alarms, ElementsAre(Property(&CAlarm::Target, 25), Field(&CAlarm::m_isOver, true), Property(&CAlarm::Target, 67.5),
-                                    Property(&CAlarm::Target, 1000)));
+    EXPECT_THAT(alarms, ElementsAre(Field(&CAlarm::m_isOver, true), Property(&CAlarm::Target, 67.5), Property(&CAlarm::Target, 1000)));
     EXPECT_EQ(frame.told, "SPL has been split, and SPL FI names another option now.\nYour alert on it has ended. Please set it anew."
-                          "NYSE:SPL FI has been split, and the target of your alert with it.\nBefore: Last >= 50.00\nNow: 25.00"
                           "SPL has been split, and the target of your alert with it.\nBefore: Last <= 135.00\nNow: 67.50");
+
+    for (const char* symbol : {"SPL", "NYSE:SPL FJ"}) { // set since midnight, in today's shares and for today's option
+        const AlarmId added = manager->AddAlarm(symbol, AlarmAt(kAtOrAbove, "95"));
+        quotes->Send(GetSymbolWithoutPrefix(symbol), {{IQuote::FIELD_LAST, 40}});
+        EndTurn();
+        EXPECT_EQ(manager->Find(added)->Target(), 95);
+        EXPECT_FALSE(manager->Find(added)->m_isOver);
+    }
 }
 
 TEST_F(Alarms, CountLargeVolumesAndIgnoreWhatIsMissingOrClearedDown) {
@@ -290,8 +296,8 @@ TEST(AlarmText, TellsAnAlertInItsMailAndInTheDump) {
     const CAlarmSymbol symbol{"ES H2&", "Future", {{1, alarm}, {2, AlarmAt(kAtOrAbove, "1")}}};
     const MailMessage mail = BuildAlarmMail(symbol, alarm);
     EXPECT_EQ(mail.subject, "Ravolt(tm) Alarm! ES H2& Last <= 20.50 at 03/07/2012 11:01:30  100%s");
-    EXPECT_THAT(mail.body,
-                AllOf(StartsWith("Desc: ES H2& Last <= 20.50 at 03/07/2012 11:01:30  100%s\nLink: http"), EndsWith("symbols=ES%20H2%26\n")));
+    EXPECT_THAT(mail.body, AllOf(StartsWith("Desc: ES H2& Last <= 20.50 at 03/07/2012 11:01:30  100%s\nLink: http"),
+                                 EndsWith("symbols=ES%20H2%26\n")));
     EXPECT_THAT(
         DumpToText({&symbol}),
         StartsWith("SECTION = TRIGGEREDALERTS\r\n\r\n\r\n\r\nEXPR=ES H2&\r\nTITLE=Future\r\nALERTFIELD = Last\r\nALERTWHEN = ATORBELOW\r\n"
