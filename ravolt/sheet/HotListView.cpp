@@ -1,5 +1,6 @@
 #include "ravolt/sheet/HotListView.h"
 
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Menu.h"
@@ -119,11 +120,25 @@ void CHotListView::OnTopListChanged() {
     else if (LineCount() > 0 && CursorLine() >= LineCount())
         SetCursorLine(LineCount() - 1);
     UpdateTitle();
+    FollowNames();
     LinesChanged();
+}
+
+void CHotListView::FollowNames() {
+    std::set<std::string> listed;
+    if (m_firstField == TopListSet::kTitle)
+        for (int line = 0; line < LineCount(); ++line) listed.insert(m_list.Text(line));
+    std::erase_if(m_names, [&](const auto& row) { return !listed.contains(row.first); });
+    for (const std::string& symbol : listed)
+        if (const auto [row, isNew] = m_names.try_emplace(symbol, m_quotes); isNew) row->second.Open(symbol);
 }
 
 void CHotListView::OnSecond() {
     OpenLists();
+    if (m_quotes.HasChanges()) {
+        m_quotes.Pump(uint32_t(TickCount64()), [](LiveRow&, const FieldChangeSet&) {});
+        LinesChanged();
+    }
     if (m_shownReady != Frame().IsReady()) RefreshLines();
 }
 
@@ -145,7 +160,11 @@ void CHotListView::BeginCells() {
 GridCell CHotListView::Cell(int line, int column) const {
     if (line >= LineCount()) return {.colors = {Colors().text, Colors().empty}};
     const CellColors plain{Colors().text, Colors().back}, colors = m_shownReady ? plain : NotReady(plain);
-    if (column == kSymbolColumn) return {m_list.Text(line, m_firstField), colors, CellAlign::Left};
+    if (column == kSymbolColumn) {
+        const auto named = m_names.find(m_list.Text(line));
+        const std::string name = named == m_names.end() ? "" : named->second.GetTitle();
+        return {name.empty() ? m_list.Text(line) : name, colors, CellAlign::Left};
+    }
     return {column == kValueColumn ? m_list.Text(line, TopListSet::kValue) : std::to_string(line + 1), colors};
 }
 
@@ -236,6 +255,7 @@ void CHotListView::ShowMenu(CPoint screen) {
 
 void CHotListView::ToggleSymbols() {
     m_firstField = m_firstField == TopListSet::kSymbol ? TopListSet::kTitle : TopListSet::kSymbol;
+    FollowNames();
     Repaint();
 }
 

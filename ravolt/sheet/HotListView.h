@@ -1,6 +1,7 @@
 // One hot list as a table of symbol, value and rank, whose columns share the window's width. It belongs to its frame.
 #pragma once
 #include "ravolt/grid/GridView.h"
+#include "ravolt/quotes/LiveRows.h"
 #include "ravolt/sheet/TopList.h"
 
 #include <array>
@@ -30,6 +31,7 @@ private:
     void OpenLists();
     void OnTopListChanged();
     void OnSecond();
+    void FollowNames(); // the service sends symbols only
     void UpdateTitle();
     int Edge(int column) const; // its right one, in pixels
     void LayOutColumns();
@@ -60,5 +62,7 @@ private:
     int16_t m_firstField = TopListSet::kSymbol;
     std::string m_name, m_chosenSymbol;
     TopList m_masterList, m_list{[this] { OnTopListChanged(); }};
+    LiveRows m_quotes{[] {}};
+    std::map<std::string, LiveRow> m_names; // by symbol, while they are shown
     bool m_isNew = false, m_shownReady = false;
 };

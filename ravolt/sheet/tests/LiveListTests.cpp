@@ -8,6 +8,7 @@
 #include "ravolt/base/Document.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/sheet/HotListView.h"
+#include "ravolt/sheet/SheetCommands.h"
 #include "ravolt/sheet/tests/SheetSupport.h"
 #include "ravolt/tests/LiveFrame.h"
 
@@ -61,6 +62,11 @@ TEST_F(LiveLists, AHotListWindowFillsBrowsesAndComesBackAsItWas) {
     view.SendMessage(WM_KEYDOWN, VK_F1 + 8);
     EXPECT_EQ(view.GetListName(), "US Stocks: Trades");
     ASSERT_TRUE(PumpFor(kPatience, [&] { return view.LineCount() == 100; }));
+
+    for (const bool named : {true, false}) {
+        view.SendMessage(WM_COMMAND, ID_SHOW_SYMBOLS);
+        EXPECT_TRUE(PumpFor(kPatience, [&] { return view.Cell(0, 0).text.ends_with("Common Stock") == named; }));
+    }
 
     const int edge = view.Columns().Right(0), next = view.Columns().Right(1);
     drive::Mouse(view, "press", {edge - 1, 5});
