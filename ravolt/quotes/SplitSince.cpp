@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
+#include "client/include/QuoteAge.h"
 #include "client/include/SnapshotSet.h"
 #include "client/include/SplitShares.h"
 #include "quillmod/include/IMarketInfo.h"
@@ -42,23 +43,28 @@ static bool HasOpened(const std::string& symbol, ETime now) {
     return now >= now.GetDate() + uint32_t(hour * 60 + minute) * ETime::kMinute;
 }
 
-std::optional<ETime> DayOfShares(const std::string& symbol, const SnapshotSet& set) {
+std::optional<ETime> DayOfShares(const std::string& symbol, const SnapshotSet& set, FieldId field) {
+    static constexpr FieldId kQuoted[] = {Snap::Bid, Snap::Ask, Snap::BestBid, Snap::BestAsk};
     const auto shown = ShownDay(set);
     if (!shown || !pArkwellClient) return shown;
     const ETime now = pArkwellClient->GetServerETime();
-    return *shown < now.GetDate() && HasOpened(symbol, now) ? now.GetDate() : shown;
+    if (*shown >= now.GetDate()) return shown;
+    const bool isNew = std::ranges::find(kQuoted, field) != std::end(kQuoted) && !IsFromEarlierDay(set, field);
+    return isNew || HasOpened(symbol, now) ? now.GetDate() : shown;
 }
 
-double SharesForShown(const std::string& symbol, const SnapshotSet& set, ETime day) {
-    const auto shown = DayOfShares(symbol, set);
-    return shown && *shown < day ? SplitSince(symbol, *shown, day).shares : 1;
+// For one of the value's, in those of a day. Usually 1.
+static double SharesFor(const std::string& symbol, const SnapshotSet& set, FieldId field, ETime day) {
+    const auto from = DayOfShares(symbol, set, field);
+    if (!from || *from == day || day == ETime()) return 1;
+    return *from < day ? SplitSince(symbol, *from, day).shares : 1 / SplitSince(symbol, day, *from).shares;
 }
 
 std::optional<double> PriceInSharesOf(ETime day, const std::string& symbol, const SnapshotSet& set, FieldId field) {
     uint32_t units;
     if (!set.GetDWord(field, &units)) return {};
     const uint8_t type = set.GetPriceType(field);
-    const double price = ExactPrice(int32_t(units), type), shares = SharesForShown(symbol, set, day);
+    const double price = ExactPrice(int32_t(units), type), shares = SharesFor(symbol, set, field, day);
     return shares == 1 ? price : ExactPrice(int32_t(std::lround(price / shares / PriceTypeFactor(type))), type);
 }
 
@@ -74,5 +80,5 @@ bool FollowsSplits(FieldId field) {
 std::optional<double> ValueInNewShares(const std::string& symbol, const SnapshotSet& set, FieldId field) {
     const auto value = set.GetExactValue(field);
     if (!value || !pArkwellClient || !FollowsSplits(field)) return value;
-    return *value / SharesForShown(symbol, set, pArkwellClient->GetServerETime().GetDate());
+    return *value / SharesFor(symbol, set, field, pArkwellClient->GetServerETime().GetDate());
 }

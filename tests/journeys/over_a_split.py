@@ -1,5 +1,5 @@
 """When a stock is split, an option's name means another strike: windows that are open show that one's past, and an alert on the old one ends.
-An alert that is set before the open of that morning follows the split, too."""
+An alert that is set before the open of that morning counts today's shares, though the quote still tells Friday's price."""
 import time
 
 from desk import LOOK, Desk
@@ -49,5 +49,6 @@ with Desk("2012-06-04 08:00") as desk:
     desk.sees("90.00", inside="NYSE:SPL *Vantriq*")  # a strike near the money, of the stock that is to open at 88
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:SPL")
-    desk.type("170\n")  # Friday's last price was 175.93
-    desk.sees("*Before: Last <= 170.00*Now: 85.00")
+    desk.type("86\n")  # Friday's last price was 175.93
+    desk.press("ctrl+shift+a")
+    desk.sees("Last <= 86.00")
