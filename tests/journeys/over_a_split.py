@@ -51,4 +51,4 @@ with Desk("2012-06-04 08:00") as desk:
     desk.gets_keys("Untriggered Alert on NYSE:SPL")
     desk.type("86\n")  # Friday's last price was 175.93
     desk.press("ctrl+shift+a")
-    desk.sees("Last <= 86.00")
+    desk.sees("Last <= 86.00*")
