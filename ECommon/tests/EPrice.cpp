@@ -1,6 +1,7 @@
 #include "ECommon/EPrice.h"
 
 #include "ECommon/DisplayTime.h"
+#include "ECommon/ExactPrice.h"
 #include "ECommon/Globals.h"
 
 #include <gtest/gtest.h>
@@ -179,6 +180,14 @@ TEST(EPrice, ReadsAPriceAsTypedOrRefusesIt) {
         {"1", kPriceDate, {}},
     };
     for (const auto& c : cases) EXPECT_EQ(ReadPrice(c.text, c.type), c.price) << c.text << " type " << int(c.type);
+}
+
+TEST(EPrice, APointMayPartThousandsWhereACommaIsTheDecimalSign) {
+    const auto may = [](const char* typed, uint8_t type) { return MayMeanThousands(typed, type, NumberMarks::Comma); };
+    for (const char* typed : {"1.130", " 11.850 "}) EXPECT_TRUE(may(typed, kPriceDecimal2)) << typed;
+    for (const char* typed : {"1130", "1,130", "1.13", "0.500", "1.1305", ""}) EXPECT_FALSE(may(typed, kPriceDecimal2)) << typed;
+    for (const uint8_t type : {kPriceDecimal3, kPriceDecimal4, kPriceWhole}) EXPECT_FALSE(may("1.130", type)) << int(type);
+    EXPECT_FALSE(MayMeanThousands("1.130", kPriceDecimal2, NumberMarks::Point));
 }
 
 TEST(EPrice, ConvertsBetweenTypes) {

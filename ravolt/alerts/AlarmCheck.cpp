@@ -34,6 +34,7 @@ bool IsOutOfRange(const std::string& target, const CAlarm& alarm) {
 
 std::optional<AlarmCheck::Complaint> CheckTarget(const std::string& target, CAlarm& alarm) {
     if (IsServerDefinedQuoteField(alarm.m_nField)) alarm.m_nPriceType = PriceTypeForTarget(target);
+    if (MayMeanThousands(target, alarm.m_nPriceType)) return {{AlarmCheck::kTarget, "Write the target without a point: 11850, or 11,85."}};
     if (alarm.SetTarget(target)) return std::nullopt;
     return {{AlarmCheck::kTarget, IsOutOfRange(target, alarm)
                                       ? "The target is outside the range of this field."

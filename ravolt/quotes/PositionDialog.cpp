@@ -52,21 +52,14 @@ constexpr std::pair<FieldId, UINT> kControlOfField[] = {{Field::Shares, kShares}
 
 std::string PriceText(std::optional<double> price, uint8_t type) { return price ? ExactPriceToText(*price, type) : ""; }
 
-// Where the decimal sign is a comma, a point before three digits parts thousands for most people; but this dialog shows fractions with one.
-bool MayMeanThousands(const std::string& typed) {
-    return DesktopMarks() == NumberMarks::Comma && typed.find('.') != typed.npos && PlainNumber(typed, NumberMarks::Whole);
-}
-
 // An empty text is no price, and 0 is one. `before` is what the dialog itself may have shown.
 std::optional<double> ExchangePrice(CDataExchange& dx, UINT control, uint8_t type, std::optional<double> before) {
-    constexpr double kThousandth = 0.001;
     std::string text;
     DDX_Text(dx, control, text);
     text = Trim(text);
     const std::optional<double> price = ReadExactPrice(text, type);
     if (!price && !text.empty()) dx.Fail("Enter a price." + MarksHint(text, TypedMarks(type)));
-    const bool isClear = PriceTypeFactor(type) <= kThousandth || TypedMarks(type) == NumberMarks::Whole; // with thousandths, or no decimals
-    if (price && !isClear && MayMeanThousands(text) && text != PriceText(before, type))
+    if (price && MayMeanThousands(text, type) && text != PriceText(before, type))
         dx.Fail("Write the price without a point: 1130, or 1,13.");
     return price;
 }
@@ -152,7 +145,7 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
     if (!dx.m_bSaveAndValidate) return CDialog::DoDataExchange(dx);
     std::string text;
     DDX_Text(dx, kShares, text);
-    if (text != SharesText(std::abs(m_position.shares)) && MayMeanThousands(Trim(text)))
+    if (text != SharesText(std::abs(m_position.shares)) && MayMeanThousands(text, kPriceDecimal2))
         return dx.Fail("Write the number of shares without a point: 1500, or 1,5 for one and a half.");
     const std::string plain = PlainNumber(Trim(text)).value_or("?");
     const double shares = ParseDouble(plain);
