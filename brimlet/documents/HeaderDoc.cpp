@@ -32,6 +32,15 @@ bool CHeaderDoc::LoadQueryText(const std::string& itemName) {
     return true;
 }
 
+// A query keeps the maximum that was set when it was asked, and no page shows it: the open lists would never grow.
+void CHeaderDoc::OnSettingChanged(SettingId id) {
+    CGlimberDoc::OnSettingChanged(id);
+    if (id != SettingId::Limit || IsEmbedded() || Link().Text().empty()) return;
+    QueryFields fields = Fields();
+    fields.Set(QueryField::Max, GetSettingInt(id));
+    SetQueryText(fields.ToText());
+}
+
 void CHeaderDoc::Load(CArchive& archive) {
     const std::string text = ReadQueryTextFrom(archive);
     if (text.empty()) { // an object that was saved before it had a query

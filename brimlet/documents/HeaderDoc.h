@@ -19,6 +19,8 @@ public:
     bool MatchItemName(const ItemName& name) const override;
     bool LoadQueryText(const std::string& itemName) override; // and remembers its values for new queries
 
+    void OnSettingChanged(SettingId id) override;
+
     void OpenHeadline(const std::string& itemName) override;
     void ShowHeadlineInView(CView& list, int32_t headline); // for a click in the pop-up; the view is a HeadlineList
     void RaiseAlert(CView& list, NewsCursor& headlines);

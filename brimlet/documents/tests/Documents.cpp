@@ -67,6 +67,15 @@ TEST_F(Documents, AnItemNameOpensOneWindowWhoseTitleFollowsTheQuery) {
     EXPECT_EQ(Manager().GetOpenDocumentCount(), 4);
 }
 
+TEST_F(Documents, AnotherMaximumHoldsForOpenListsToo) {
+    SetSettingInt(SettingId::Limit, 1);
+    news.Send({{"one", "IBM"}, {"two", "IBM"}});
+    CHeaderDoc* list = OpenList("!sym='IBM'");
+    EXPECT_TRUE(list->GetTitle().ends_with(" - 1 of 2")) << list->GetTitle();
+    SetSettingInt(SettingId::Limit, -1);
+    EXPECT_TRUE(Soon([&] { return list->GetTitle().ends_with(" - 2"); })) << list->GetTitle();
+}
+
 TEST_F(Documents, TheListOfAllHeadlinesIsNeverShortened) {
     news.SendOne({.text = "of yesterday", .age = 10 * kSecondsPerHour});
     CHeaderDoc* list = OpenList("!all='-1' hours_back='24'");
