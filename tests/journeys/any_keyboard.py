@@ -31,6 +31,12 @@ with desk:
     desk.click("OK", inside="Ravolt")
     desk.gets_keys("Position")
     desk.type("1500")
+    desk.click(desk.field("Price:", inside="Position"), times=2)
+    desk.press("ctrl+a")
+    desk.type("1.130\n")
+    desk.sees("Write the price without a point*")
+    desk.press("Return")
+    desk.gets_keys("Position")
     desk.click(desk.field("Multiplier:", inside="Position"), times=2)
     desk.type("2,5\n")
     desk.sees("Enter an integer. *")  # it has no fraction, and isn't 25 either
