@@ -4,6 +4,9 @@
 #include "client/tests/BarHost.h"
 #include "quillmod/include/Playback.h"
 
+#include <map>
+#include <set>
+
 using testing::ElementsAre;
 
 namespace {
@@ -260,6 +263,47 @@ TEST_F(Bars, OwnDaysOnHolidaysDontCountAndPricesKeepTheirDecimals) {
     manager.quotes["OWN"].quote->numbers[IQuote::FIELD_BASE_CODE] = 'm';
     manager.quotes["OWN"].Update();
     EXPECT_EQ(set->GetPriceType(kBarClose), kPriceDecimal4);
+}
+
+TEST_F(Bars, OwnDaysOnClosedDaysCutNoLongerBarInTwo) {
+    const auto playback = std::make_shared<BarHistoryPlaybackPlugin>(&manager);
+    session.globals.m_pBarHistoryPlayback = playback;
+    playback->addSymbol("OWN", IBar::kDaily, std::vector<BarHistoryPlaybackBar>{{IBar::kDaily, 1, 1, 1, 1, 1, 0, 0}});
+    session.AddSymbol("NYSE:OWN").sessions = "18010101{62[9:30,16:00,1]}\n20151126H\n20151225H\n20160118H\n";
+    const std::set<int32_t> holidays{Utc(2015, 11, 26), Utc(2015, 12, 25), Utc(2016, 1, 18)};
+    constexpr int kDay = 86400;
+    const int32_t firstDay = Utc(2014, 11, 20), today = Utc(2016, 2, 3);
+    const auto barOf = [&](int32_t day) { // its prices are its number
+        const int number = (day - firstDay) / kDay + 1;
+        return ScriptedBar(day, number, number, number, number, 1);
+    };
+    for (const char* request : {"OWN,W", "OWN,M", "OWN,Q", "OWN,Y"}) {
+        ScriptedBarSet& days = Open(request, 100);
+        std::map<int32_t, std::vector<double>> expected; // of all days
+        for (int32_t day = firstDay; day <= today + 10 * kDay; day += kDay) {
+            const ETime date = UtcDateToMarket(day);
+            if (date.GetDayOfWeek() == 0 || date.GetDayOfWeek() == 6 || holidays.contains(day)) continue;
+            const double number = barOf(day).open;
+            auto& bar = expected.try_emplace(set->GetIndex(date.GetValue(), nullptr), std::vector{number, number, number, number, 0.})
+                            .first->second;
+            bar[1] = bar[3] = number;
+            ++bar[4];
+        }
+        int32_t oldest = today + kDay;
+        for (int part = 1; oldest > firstDay; part = part % 9 + 1) { // so that parts begin and end with every day of the week
+            std::vector<ScriptedBar> bars;
+            const int32_t end = std::exchange(oldest, std::max(oldest - part * kDay, firstDay));
+            for (int32_t day = oldest; day < end; day += kDay) bars.push_back(barOf(day));
+            days.BackFill(bars);
+            for (const auto& [record, bar] : expected) {
+                if (record == 0 || Bar(record).empty()) continue; // today's has days to come
+                EXPECT_EQ(Bar(record), bar) << request << record << " from " << bars[0].open;
+            }
+        }
+        days.BackFill({});
+        for (int32_t day = today + kDay; day <= today + 10 * kDay; day += kDay) days.Update(barOf(day));
+        for (const auto& [record, bar] : expected) EXPECT_EQ(Bar(record), bar) << request << record;
+    }
 }
 
 TEST_F(Bars, EqualRequestsShareOneOperatorAndAFinishedRangeStandsAlone) {

@@ -246,9 +246,13 @@ int32_t OpBar2::RecordAt(ETime time) {
     return inLastBar ? record : kNoRecord;
 }
 
+ETime OpBar2::StartOf(const IBar& bar) const {
+    return IBarSet::IsIntraday(m_interval) ? UtcToMarket(bar.GetStartTime()) : UtcDateToMarket(bar.GetStartTime());
+}
+
 BarRecord OpBar2::ToBarRecord(const IBar& bar) {
     BarRecord record;
-    record.time = IBarSet::IsIntraday(m_interval) ? UtcToMarket(bar.GetStartTime()) : UtcDateToMarket(bar.GetStartTime());
+    record.time = StartOf(bar);
     record.record = RecordAt(record.time);
     const double factor = SplitFactor(record.time);
     record.open = bar.GetOpen() * factor;
@@ -287,14 +291,14 @@ OpBar2::Range OpBar2::LoadBarSet(const IBarSet& set, int from, int to) {
 // The set's oldest record may have begun before its oldest bar, and then waits for older ones. Gives the first bar to store.
 int OpBar2::SkipBrokenRecord(const IBarSet& set, int to) {
     if (m_barsPerRecord == 1 || m_hasOldest || to == 0) return 0;
-    const BarRecord oldest = ToBarRecord(*set.GetBar(0));
+    const int32_t oldest = RecordAround(set, 0);
     uint32_t open = 0;
-    if (oldest.record == kNoRecord || !GetETime(oldest.record, TRecordSet::OpenTime, &open)) return 0;
-    ETime begin = oldest.time;
+    if (!GetETime(oldest, TRecordSet::OpenTime, &open)) return 0;
+    ETime begin = StartOf(*set.GetBar(0));
     if (!IBarSet::IsIntraday(m_interval)) begin = begin.GetDate();
     if (m_interval == IBar::kMonthly) begin.SetToStartOfMonth();
     int from = 0;
-    while (begin > ETime(open) && from < to && RecordOf(set, from) == oldest.record) ++from;
+    while (begin > ETime(open) && from < to && RecordAround(set, from) == oldest) ++from;
     return from;
 }
 
@@ -339,22 +343,25 @@ static int FindBar(const IBarSet& set, int32_t time) {
 void OpBar2::LoadOlder(const IBarSet& set) {
     if (m_loadedFrom == 0) return Load(set, 0, set.GetCount());
     int to = FindBar(set, m_loadedFrom);
-    const int32_t seam = RecordOf(set, to);
-    while (seam != kNoRecord && RecordOf(set, to) == seam) ++to;
+    const int32_t seam = RecordAround(set, to);
+    while (seam != kNoRecord && RecordAround(set, to) == seam) ++to;
     Load(set, 0, to);
 }
 
 // The newest record from its first bar on, and what has come after it.
 void OpBar2::LoadNewer(const IBarSet& set) {
     int from = FindBar(set, m_loadedTo);
-    const int32_t newest = RecordOf(set, from);
-    while (newest != kNoRecord && RecordOf(set, from - 1) == newest) --from;
+    m_loadedTo = set.GetLastBarTime();
+    for (const IBar* bar; (bar = set.GetBar(from)) && RecordAt(StartOf(*bar)) == kNoRecord;) ++from; // closed hours change no record
+    const int32_t newest = RecordAround(set, from);
+    while (newest != kNoRecord && RecordAround(set, from - 1) == newest) --from;
     Load(set, from, set.GetCount());
 }
 
-int32_t OpBar2::RecordOf(const IBarSet& set, int i) {
+// The record in whose time a bar lies, even if it doesn't count there: a closed day doesn't end its month.
+int32_t OpBar2::RecordAround(const IBarSet& set, int i) const {
     const IBar* bar = set.GetBar(i);
-    return bar ? ToBarRecord(*bar).record : kNoRecord;
+    return bar ? m_index.GetIndex(StartOf(*bar)) : kNoRecord;
 }
 
 // What the library reports

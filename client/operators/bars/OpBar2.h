@@ -45,6 +45,7 @@ private:
     double AllSplits() const; // tells which of them count today
     int32_t RecordAt(ETime time);
     bool IsTradingDay(ETime day);
+    ETime StartOf(const IBar& bar) const;
     BarRecord ToBarRecord(const IBar& bar);
     int SkipBrokenRecord(const IBarSet& set, int to);
     Range LoadBarSet(const IBarSet& set, int from, int to); // its bars from..to - 1, which begin and end with whole records
@@ -52,7 +53,7 @@ private:
     void Reload(const IBarSet& set);
     void LoadOlder(const IBarSet& set);
     void LoadNewer(const IBarSet& set);
-    int32_t RecordOf(const IBarSet& set, int i);
+    int32_t RecordAround(const IBarSet& set, int i) const;
 
     std::optional<SessionInfo> m_ownHours;     // the symbol's main sessions, where the records go by another one's
     std::optional<SessionInfo> m_dayHours;     // of the days that longer records are made of
