@@ -86,11 +86,13 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
     if (s_placement.IsKnown()) m_place = NotCentered;
 
     const auto bind = [this](UINT id, auto action) { BindCommand(id, id, CN_COMMAND, [action](UINT) { return action(), TRUE; }); };
-    // The click that gives it the keys means all of the old target, as Tab does. Its own work comes first.
+    // The click that gives it the keys means all of the old target, as Tab does. Its own work comes first. What was typed before the
+    // desktop had brought the dialog to the front is no old one.
     BindCommand(kTarget, kTarget, EN_SETFOCUS, [this](UINT) {
         PostFunction([self = m_hWnd] {
             if (const auto* dialog = dynamic_cast<CDlgAlarmManual*>(CWnd::FromWindowHandle(self)))
-                if (auto* target = dynamic_cast<CEdit*>(dialog->GetDlgItem(kTarget)); target && CWnd::GetFocus() == target)
+                if (auto* target = dynamic_cast<CEdit*>(dialog->GetDlgItem(kTarget));
+                    target && CWnd::GetFocus() == target && target->GetWindowText() == dialog->m_atOpening.target)
                     target->SetSel(0, -1);
         });
         return TRUE;

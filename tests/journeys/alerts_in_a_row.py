@@ -30,5 +30,8 @@ with Desk() as desk:
 
     # The target is typed before the dialog is there.
     desk.click("*XYZ,5 --*")
-    desk.hands("key", "--delay", 0, "ctrl+a", "4", "6", "7")
-    desk.sees("467", kind="Edit", inside="Untriggered Alert on NYSE:XYZ")
+    for pause in (0, 5, 10, 15, 25):
+        desk.hands("key", "--delay", pause, "ctrl+a", "4", "6", "7")
+        desk.sees("467", kind="Edit", inside="Untriggered Alert on NYSE:XYZ")
+        desk.press("Escape")
+        desk.sees_no("Untriggered Alert*")
