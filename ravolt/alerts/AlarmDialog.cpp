@@ -255,7 +255,7 @@ void CDlgAlarmManual::ProposeDirection() {
 // Whoever changes a triggered alert means to rearm it, so Enter does that from then on.
 BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
     const bool typed = code == EN_CHANGE && id == kTarget, chosen = code == CBN_SELCHANGE && id == kField;
-    if (m_mode == kNew && IsWindowVisible()) {
+    if (IsWindowVisible()) {
         if (code == CBN_SELCHANGE && id == kDirection) m_directionChosen = true;
         if (typed || chosen || (code == EN_KILLFOCUS && id == kSymbol && m_quote)) {
             m_directionDue = true;
