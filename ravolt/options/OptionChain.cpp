@@ -88,7 +88,7 @@ void OptionChain::RenewOutdated() {
     if (!moved) {
         if (hour == m_hourOfRenewal) return;
         const int today = DateCalc_Today();
-        bool expired = m_volatility.HasExpired();
+        bool expired = m_askedDay != today || m_volatility.HasExpired(); // the second month may follow without one of its own options
         for (int index = 0; index < m_rows.Count() && !expired; ++index) expired = At(index) && At(index)->HasExpired(today);
         if (!expired) return;
         m_hourOfRenewal = hour;
@@ -106,6 +106,7 @@ void OptionChain::CheckUnderlyingReady() {
     if (CompareNoCase(request, m_lastRequest) == 0) return;
     m_lastRequest = request;
     m_askedPrice = price;
+    m_askedDay = DateCalc_Today();
     m_chainSet.Request(request);
 }
 

@@ -56,6 +56,7 @@ private:
     std::string m_lastRequest;
     int64_t m_hourOfRenewal = 0;
     double m_askedPrice = 0;           // by which the strikes were chosen
+    int m_askedDay = 0;                // and the months
     std::vector<std::string> m_listed; // what the rows were made from
 
     LiveRows m_inputs; // these are read when they are needed, and never pumped
