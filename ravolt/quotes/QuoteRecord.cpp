@@ -141,6 +141,16 @@ std::optional<ETime> QuoteRecord::DayToCount() const {
     return *shown < today && counted < today && SplitSince::IsOption(GetExpr(true)) ? today : shown;
 }
 
+// On a split's morning the price says which shares are meant, also of what was bought before: his broker already writes new ones.
+ETime QuoteRecord::EnteredSharesDay(ETime shown) const {
+    const ETime today = pArkwellClient->GetServerETime().GetDate();
+    const auto last = PriceInSharesOf(shown, GetExpr(true), *GetSet(), Snap::Last);
+    const double shares = shown < today ? SplitSince(GetExpr(true), shown, today).shares : 1;
+    if (shares == 1 || !last || *last <= 0 || m_position.basis.value_or(0) <= 0) return shown;
+    const double fromOld = std::abs(std::log(*m_position.basis / *last)), fromNew = std::abs(std::log(*m_position.basis * shares / *last));
+    return fromNew < fromOld ? today : shown;
+}
+
 // As the broker's books do: else half of the value would seem lost on the morning after.
 void QuoteRecord::FollowSplitsAndRolls() {
     if (!m_position.IsHeld() || m_untypedPrices) return;
@@ -148,7 +158,7 @@ void QuoteRecord::FollowSplitsAndRolls() {
     if (!day) return;
     ETime& counted = m_position.countedOn;
     if (counted == ETime()) { // entered just now
-        counted = *day;
+        counted = EnteredSharesDay(*day);
         m_position.contract = ContractBehindName();
     }
     if (!m_position.contract.empty() && GoesOnToNext()) FollowRoll();

@@ -71,6 +71,7 @@ protected:
 private:
     void TakeUntypedPrices();
     std::optional<ETime> DayToCount() const;
+    ETime EnteredSharesDay(ETime shown) const;
     void FollowSplitsAndRolls();
     void FollowRoll();
     bool GoesOnToNext() const; // a name such as "ES 1!"

@@ -69,11 +69,13 @@ std::optional<double> PriceInSharesOf(ETime day, const std::string& symbol, cons
 }
 
 bool FollowsSplits(FieldId field) {
-    static constexpr FieldId kPrices[] = {Snap::Last,         Snap::ExtendedLast, Snap::Open,          Snap::High,     Snap::Low,
-                                          Snap::Bid,          Snap::Ask,          Snap::BestBid,       Snap::BestAsk,  Snap::AverageHL,
-                                          Snap::AverageHLC,   Snap::AverageOHLC,  Snap::AverageOC,     Snap::Vwap,     Snap::Net,
-                                          Snap::NetSinceOpen, Snap::FiveDayNet,   Snap::TwentyDayNet,  Snap::YearNet,  Snap::ContractHigh,
-                                          Snap::ContractLow,  Snap::FiveDaysAgo,  Snap::TwentyDaysAgo, Snap::YearHigh, Snap::YearLow};
+    static constexpr FieldId kPrices[] = {Snap::Last,          Snap::ExtendedLast, Snap::Open,          Snap::High,     Snap::Low,
+                                          Snap::Bid,           Snap::Ask,          Snap::BestBid,       Snap::BestAsk,  Snap::AverageHL,
+                                          Snap::AverageHLC,    Snap::AverageOHLC,  Snap::AverageOC,     Snap::Vwap,     Snap::Net,
+                                          Snap::NetSinceOpen,  Snap::FiveDayNet,   Snap::TwentyDayNet,  Snap::YearNet,  Snap::ContractHigh,
+                                          Snap::ContractLow,   Snap::FiveDaysAgo,  Snap::TwentyDaysAgo, Snap::YearHigh, Snap::YearLow,
+                                          Snap::PreviousClose, Snap::LastYear,     Snap::Trade2,        Snap::Trade3,   Snap::Trade4,
+                                          Snap::Trade5,        Snap::Gap,          Snap::Range,         Snap::TrueRange};
     return std::ranges::find(kPrices, field) != std::end(kPrices);
 }
 

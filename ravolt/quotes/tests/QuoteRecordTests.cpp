@@ -219,9 +219,11 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
     ETime before, day;
     before.SetYMD(1969, 12, 30);
     day.SetYMD(1969, 12, 31);
-    for (const auto& [date, counted, shares] : {std::tuple(day, ETime(), "10"), {before, before, "20"}}) {
+    // Friday's purchase may be entered by either price.
+    for (const auto& [date, counted, basis, shares] :
+         {std::tuple(day, ETime(), 88, "10"), {before, before, 88, "20"}, {before, ETime(), 87, "10"}, {before, ETime(), 174, "20"}}) {
         Send("SPL", {{Q::FIELD_LAST, 175}, {Q::FIELD_TRADING_DAY, 19691230}});
-        row.SetPosition({.shares = 10, .basis = 88, .date = date, .countedOn = counted});
+        row.SetPosition({.shares = 10, .basis = basis, .date = date, .countedOn = counted});
         Send("SPL", {{Q::FIELD_LAST, 88}, {Q::FIELD_TRADING_DAY, 19691231}});
         EXPECT_EQ(Shown(row, {Field::Shares}), Texts({shares}));
     }
