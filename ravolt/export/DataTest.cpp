@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 
 constexpr uint64_t kQuoteWaitMs = 10000;
 constexpr uint64_t kOutageMs = 5 * 60 * 1000, kRefillMs = 20000; // to wait for a lost connection, and for what nobody heard live
@@ -39,20 +40,36 @@ std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
         .outputPath = PathJoin(GetProgramFolder(), name), .expression = expression, .recordCount = count, .durationMs = durationMs};
 }
 
+// London's day is over before New York's, so a formula's isn't over with its first symbol. Beside them the formula itself.
+static std::vector<std::string> OperandsOf(const std::string& formula) {
+    std::vector<std::string> symbols{formula, ""};
+    for (size_t i = 0; i < formula.size(); ++i) {
+        const bool isSign = i + 2 < formula.size() && formula[i] == ' ' && formula[i + 2] == ' ' && std::strchr("+-*/", formula[i + 1]);
+        if (isSign) {
+            symbols.emplace_back();
+            i += 2;
+        } else if (formula[i] != '(' && formula[i] != ')') {
+            symbols.back() += formula[i];
+        }
+    }
+    if (symbols.size() == 2) symbols.pop_back();
+    return symbols;
+}
+
 DataTest::DataTest(DataTestSpec spec, TRecordSet& set)
     : m_spec(std::move(spec)), m_set(set), m_warmUp(IsFormula(m_spec.expression.c_str()) ? kWarmUp : 0), m_startTick(TickCount64()) {
     WriteHeader();
     m_set.SetSink(this);
     const int32_t unfinished = 1;
     m_set.Init(std::min(m_spec.recordCount, kChunk) + unfinished + m_warmUp, 0);
-    const std::string& request = m_spec.expression;
-    if (m_set.GetIntervalDWord() > ETime::kDaily)
-        m_days = pArkwellClient->CreateTRecordSet((request.substr(0, request.rfind(',')) + ",D").c_str());
+    if (m_set.GetIntervalDWord() < ETime::kDaily) return;
+    for (const std::string& symbol : OperandsOf(m_spec.expression.substr(0, m_spec.expression.rfind(','))))
+        if (TRecordSet* days = pArkwellClient->CreateTRecordSet((symbol + ",D").c_str())) m_days.push_back(days);
 }
 
 DataTest::~DataTest() {
     ArkwellClient::DeleteTRecordSet(&m_set);
-    if (m_days) ArkwellClient::DeleteTRecordSet(m_days);
+    for (TRecordSet* days : m_days) ArkwellClient::DeleteTRecordSet(days);
 }
 
 void DataTest::WriteHeader() {
@@ -134,8 +151,14 @@ ETime DataTest::EndOf(int32_t record) const {
         return ETime::MaxValue();
     const bool runsOn = m_set.GetIntervalDWord() < ETime::kDaily && !Globals().m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly;
     if (runsOn) return std::max(end, open + m_set.GetIntervalDWord());
-    if (m_days) m_days->GetETime(m_days->GetIndex(end, nullptr), TRecordSet::CloseTime, &end);
-    return end;
+    const bool isDay = m_set.GetIntervalDWord() == ETime::kDaily;
+    const uint32_t within =
+        isDay ? (ETime(end).GetDate() + ETime::kDay / 2).GetValue() : end; // New York's begins behind the end of Tokyo's
+    uint32_t latest = isDay ? end : 0;                                     // a week ends with its last session, not with its span
+    for (const TRecordSet* days : m_days)
+        if (uint32_t close; days->GetETime(days->GetIndex(within, nullptr), TRecordSet::CloseTime, &close))
+            latest = std::max(latest, close);
+    return latest ? latest : end;
 }
 
 // Its span is over, and either a newer record has begun or enough time has passed for the last trades to arrive.

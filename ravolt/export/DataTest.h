@@ -55,8 +55,8 @@ private:
 
     const DataTestSpec m_spec;
     TRecordSet& m_set;
-    const int32_t m_warmUp;       // records before the first row
-    TRecordSet* m_days = nullptr; // for records longer than a day: only their sessions are asked for
+    const int32_t m_warmUp;          // records before the first row
+    std::vector<TRecordSet*> m_days; // of days and longer records; only their sessions are asked for
     const uint64_t m_startTick;
     std::optional<uint64_t> m_endTick; // known from the first full answer on
     uint64_t m_wholeTick = 0;          // when what an outage has cost will have come
