@@ -48,9 +48,9 @@ std::optional<ETime> DayOfShares(const std::string& symbol, const SnapshotSet& s
     const auto shown = ShownDay(set);
     if (!shown || !pArkwellClient) return shown;
     const ETime now = pArkwellClient->GetServerETime();
-    if (*shown >= now.GetDate()) return shown;
-    const bool isNew = std::ranges::find(kQuoted, field) != std::end(kQuoted) && !IsFromEarlierDay(set, field);
-    return isNew || HasOpened(symbol, now) ? now.GetDate() : shown;
+    const bool isQuoted = std::ranges::find(kQuoted, field) != std::end(kQuoted);
+    if (isQuoted && IsFromEarlierDay(set, field)) return std::min(*shown, ETime(now.GetDate() - ETime::kDay)); // until a new one comes
+    return *shown < now.GetDate() && (isQuoted || HasOpened(symbol, now)) ? now.GetDate() : shown;
 }
 
 // For one of the value's, in those of a day. Usually 1.
