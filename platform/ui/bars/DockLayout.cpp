@@ -121,10 +121,15 @@ void DockLayout::Show(CControlBar& bar, BOOL show) {
     FollowFrame();
 }
 
+// A hidden bar waits in the main window, where its boxes can still be typed into.
 void DockLayout::FollowFrame() {
-    for (auto& [bar, window] : m_floating)
-        if (const bool show = IsShown(*bar) && m_frame.IsWindowVisible(); show != window->IsWindowVisible())
-            window->ShowWindow(show ? SW_SHOWNA : SW_HIDE);
+    for (auto& [bar, window] : m_floating) {
+        const bool show = IsShown(*bar) && m_frame.IsWindowVisible();
+        if (show == window->IsWindowVisible()) continue;
+        bar->SetParent(show ? static_cast<CWnd*>(window.get()) : &m_frame);
+        if (show) window->Fit(Measure(*bar, -1));
+        window->ShowWindow(show ? SW_SHOWNA : SW_HIDE);
+    }
 }
 
 // ---- Arranging

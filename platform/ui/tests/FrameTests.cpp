@@ -498,6 +498,10 @@ TEST_F(Frames, BarsDockBesideEachOtherAndComeBackFromTheProfile) {
     frame.LoadBarState("eBar\\conf");
     const CRect floating = first.GetParent()->GetWindowRect(), screen = GetMonitorRect({});
     EXPECT_EQ((CPoint{floating.right, floating.bottom}), (CPoint{screen.right, screen.bottom}));
+    for (const bool shown : {false, true}) { // a hidden one can still be typed into, within the main window
+        frame.ShowControlBar(&first, shown);
+        EXPECT_EQ(first.GetParent() != &frame, shown);
+    }
 }
 
 TEST_F(Frames, ToolButtonsShowAndSendTheirCommands) {
