@@ -99,9 +99,9 @@ std::string FirstNames(std::span<const std::string> names) {
 PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
     PastedSymbols pasted;
     const auto take = [&](const std::string& field, bool isSymbol) {
-        const bool isFormula = HasOperations(field);
+        const bool isFormula = HasOperations(field), isPrice = IsNumber(field) && field.find('.') != std::string::npos;
         pasted.hasFormulas |= isFormula;
-        (isSymbol && !isFormula ? pasted.lines : pasted.leftOut).push_back(field);
+        (isSymbol && !isFormula && !isPrice ? pasted.lines : pasted.leftOut).push_back(field);
     };
     std::vector<Fields> table;
     for (const std::string& line : lines) table.push_back(line.starts_with('#') ? Fields{Trim(line)} : SplitFields(line));

@@ -107,6 +107,7 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
         {{"Name\tSymbol", "IBM\tBIGBLU"}, {"BIGBLU"}, {"Name", "Symbol", "IBM"}},
         {{"(IBM,XYZ), %ES;5e"}, {"(IBM,XYZ)", "%ES;5e"}, {}},
         {{"100, 200"}, {}, {"100", "200"}},
+        {{"37.85"}, {}, {"37.85"}},
         {{"XYZ - IBM", "6758", "ibm * 2", "RSI(IBM,14)", "ES H2:M2"}, {"6758", "ES H2:M2"}, {"XYZ - IBM", "ibm * 2", "RSI(IBM,14)"}},
         {{"IBM MSFT XYZ", "EUR A0-FX", "#old ones too"}, {"IBM", "MSFT", "XYZ", "EUR A0-FX", "#old ones too"}, {}},
         {{"SAP-FSE\tSAP\t57,73", "VOD-LSE\tVODAFONE\t51,75"}, {"SAP-FSE", "VOD-LSE"}, {"SAP", "57", "73", "VODAFONE", "51", "75"}},
