@@ -38,7 +38,8 @@ ChartStudies::ChartStudies(EChartView& view) : ChartPart(view) {
     Bind(ID_STUDY_REMOVE_SELECTED, [this] { DeleteSelected(); });
     Bind(ID_STUDY_EDIT_SELECTED, [this] { EditSelected(false); });
     Bind(ID_HIT_PREFERENCES, [this] {
-        if (!m_view.m_lines.Ask(&PaneLines::EditSelectedLine)) EditSelected(true);
+        if (m_view.m_lines.Ask(&PaneLines::EditSelectedLine)) return;
+        Selected() ? EditSelected(true) : EditPaneStudy();
     });
     Bind(ID_REPORT_TRADES, [this] {
         if (CStudy* study = Selected()) study->ShowSelectedReport();
@@ -47,9 +48,7 @@ ChartStudies::ChartStudies(EChartView& view) : ChartPart(view) {
         m_view.RemovePaneAt(m_view.m_nActivePane);
         Frame().MarkWorkspaceDirty();
     });
-    Bind(ID_STUDY_PANE_PREFERENCES, [this] {
-        if (CDataPane* pane = m_view.GetPane(m_view.m_nActivePane); pane && pane->EditMainStudy()) OnStudiesChanged(*pane);
-    });
+    Bind(ID_STUDY_PANE_PREFERENCES, [this] { EditPaneStudy(); });
     Bind(ID_STUDIES_REMOVE_ALL, [this] { RemoveAllStudies(); });
     Bind(ID_STUDIES_EDIT, [this] { OnEditStudies(); });
     BindUpdate(ID_STUDIES_EDIT, ID_STUDIES_EDIT, [this](CCmdUI& ui) { ui.Enable(HasStudies()); });
@@ -145,6 +144,11 @@ void ChartStudies::EditSelected(bool immediate) {
     if (!study) return;
     CDataPane& pane = study->GetPane();
     if (pane.Studies().EditStudy(*study, immediate)) OnStudiesChanged(pane);
+}
+
+// Of the pane that was clicked last.
+void ChartStudies::EditPaneStudy() {
+    if (CDataPane* pane = m_view.GetPane(m_view.m_nActivePane); pane && pane->EditMainStudy()) OnStudiesChanged(*pane);
 }
 
 bool ChartStudies::DeleteSelected() {

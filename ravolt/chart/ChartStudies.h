@@ -30,4 +30,5 @@ private:
     bool HasStudies() const;
     void OnEditStudies();
     void EditSelected(bool immediate);
+    void EditPaneStudy();
 };
