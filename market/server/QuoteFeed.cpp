@@ -230,7 +230,7 @@ void QuoteFeed::AddInterest(CLastRecType& record) const {
 
 // The last price of the newest session that is over. A settled future has it in each record anyway.
 void QuoteFeed::AddLastSettlement(CLastRecType& record) const {
-    if (m_listing.kind == Kind::Spread || IsSettled(m_time) || !m_values.trades) return;
+    if (m_listing.kind == Kind::Spread || IsSettled(m_time) || !m_trade.time) return;
     const Exchange& exchange = *m_listing.exchange;
     const int shown = exchange.DayAt(m_trade.time);
     const bool running = m_time < exchange.TimeAt(shown, exchange.close);
@@ -357,7 +357,10 @@ void QuoteFeed::SendTrade(const Trade& trade, const Take& take) {
         if (isFirst) BeginSession();
         TakeTrade(trade);
         AddSession(record);
-        if (m_listing.IsContract() && m_values.trades == 1) AddInterest(record);
+        if (m_listing.IsContract() && m_values.trades == 1) {
+            AddInterest(record);
+            AddLastSettlement(record); // a split has changed it
+        }
         if (m_company && isFirst)
             AddCompany(record);
         else if (m_company && (trade.price > m_year.high || trade.price < m_year.low))

@@ -188,6 +188,12 @@ TEST(DataService, AfterASplitAnOptionsNameMeansTheSameForAll) {
     for (const ReceivedRecord* record : {&held, &fresh}) EXPECT_EQ(record->Text(fields::Name), "SPL JUN 45 Call");
     for (const int field : {fields::Last, fields::Previous}) EXPECT_EQ(held.Number(field), fresh.Number(field)) << field;
     EXPECT_NEAR(held.Number(fields::Last), held.Number(fields::Previous), 300) << "the split is no crash of the option";
+
+    Served early(kOpenOfSplitDay - 60); // a window that stays open over the split
+    int32_t settlement = early.Ask("SPL FI").at(0).Number(fields::Settlement);
+    for (const ReceivedRecord& record : early.Until(kMonday))
+        if (record.Has(fields::Settlement)) settlement = record.Number(fields::Settlement);
+    EXPECT_EQ(settlement, fresh.Number(fields::Settlement));
 }
 
 TEST(DataService, ALastTradeThatIsCorrectedAfterTheCloseIsToldAnew) {
