@@ -2,7 +2,6 @@
 
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
-#include "platform/core/include/Text.h"
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
@@ -37,10 +36,10 @@ bool Interruptions::AreWelcome() const {
 
 void Interruptions::TellLater(const std::string& text) {
     const size_t end = std::min(text.find('\n'), text.size());
-    const std::string firstLine = text.substr(0, end), detail = text.substr(end);
-    auto message = std::ranges::find(m_messages, firstLine, &Message::firstLine);
-    if (message == m_messages.end()) message = m_messages.insert(message, {firstLine, {}});
-    if (std::ranges::find(message->details, detail) == message->details.end()) message->details.push_back(detail);
+    const Message message{text.substr(0, end), text.substr(end)};
+    if (std::ranges::find(m_messages, message) != m_messages.end()) return;
+    const auto last = std::ranges::find(m_messages.rbegin(), m_messages.rend(), message.firstLine, &Message::firstLine);
+    m_messages.insert(last == m_messages.rend() ? m_messages.end() : last.base(), message);
 }
 
 void Interruptions::Housekeeping() {
@@ -52,18 +51,15 @@ void Interruptions::Housekeeping() {
 }
 
 void Interruptions::Tell() {
-    constexpr size_t kMostInOneBox = 3, kMostDetails = 20;
-    if (!AreWelcome()) return; // an alert's dialog has come first
+    constexpr ptrdiff_t kLinesOfABox = 20; // a holder of many options is told of each, in several boxes
+    if (!AreWelcome()) return;             // an alert's dialog has come first
     std::string text;
-    std::vector<Message> rest; // a holder of many options is told of each, in several boxes
-    for (size_t i = 0; i < std::min(m_messages.size(), kMostInOneBox); ++i) {
-        auto& [firstLine, details] = m_messages[i];
-        const auto end = details.begin() + std::ptrdiff_t(std::min(details.size(), kMostDetails));
-        text += (i ? "\n\n" : "") + firstLine;
-        for (const std::string& detail : std::ranges::subrange(details.begin(), end)) text += detail;
-        if (end != details.end()) rest.push_back({firstLine, {end, details.end()}});
+    size_t told = 0;
+    for (; told < m_messages.size() && std::ranges::count(text, '\n') < kLinesOfABox; ++told) {
+        const auto& [firstLine, detail] = m_messages[told];
+        if (told == 0 || m_messages[told - 1].firstLine != firstLine) text += (told ? "\n\n" : "") + firstLine;
+        text += detail;
     }
-    if (m_messages.size() > kMostInOneBox) text += Format("\n\n... and %d more.", m_messages.size() - kMostInOneBox);
-    m_messages = std::move(rest);
+    m_messages.erase(m_messages.begin(), m_messages.begin() + ptrdiff_t(told));
     ShowNotice(text);
 }

@@ -14,10 +14,10 @@ public:
 
 private:
     struct Message {
-        std::string firstLine;
-        std::vector<std::string> details;
+        std::string firstLine, detail;
+        bool operator==(const Message&) const = default;
     };
     void Tell();
-    std::vector<Message> m_messages; // not told yet
+    std::vector<Message> m_messages; // not told yet; those with the same first line stand together
     bool m_telling = false;
 };

@@ -130,7 +130,7 @@ void QuoteRecord::FollowRoll() {
     const std::string before = std::exchange(m_position.contract, now);
     m_position.isOfOther = true;
     Frame().MarkWorkspaceDirty();
-    Frame().TellLater(Format("%s means %s now. Your position was in %s.\nPlease enter it anew.", GetExpr(), now, before));
+    Frame().TellLater(Format("%s means %s now. Please enter your position anew.\n%s: %s", GetExpr(), now, before, PositionText()));
 }
 
 // An option's name means another contract from the split's midnight on, long before its first trade.

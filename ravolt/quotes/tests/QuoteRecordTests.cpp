@@ -203,7 +203,7 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
     contract("ES DEC 1969", 82);
     EXPECT_EQ(frame.told.size(), 2u);
     contract("ES MAR 1970", 83);
-    EXPECT_EQ(frame.told.back(), "ES 1! means ES MAR 1970 now. Your position was in ES DEC 1969.\nPlease enter it anew.");
+    EXPECT_EQ(frame.told.back(), "ES 1! means ES MAR 1970 now. Please enter your position anew.\nES DEC 1969: 1 shares at 79.00");
     QuoteRecord& next = Add("ES 2!", {{Q::FIELD_LAST, 84}}); // typed over the other, with its position kept
     quotes.manager.quotes.at("ES 2!").quote->texts[Q::FIELD_DESCRIPTION] = "ES JUN 1970";
     next.CopyEntries(future);
