@@ -269,6 +269,7 @@ void EQuoteView::RefreshSums() {
 void EQuoteView::OnSecond() {
     RunHotList();
     if (m_rows.FollowDay()) RefreshLines();
+    m_chains.FollowDay(m_rows);
     OpenWaitingRows();
     m_rows.Live().ExpireFlashes(GetTickCount(), [this](LiveRow& row, const FieldChangeSet& ended) { RefreshFields(row, ended); });
     if (m_shownReady != Frame().IsReady()) RefreshLines();

@@ -4,6 +4,7 @@
 #include "ravolt/grid/GridView.h"
 #include "ravolt/quotes/RowCommands.h"
 #include "ravolt/sheet/PastedSymbols.h"
+#include "ravolt/sheet/SheetChains.h"
 #include "ravolt/sheet/SheetFiles.h"
 #include "ravolt/sheet/SheetSources.h"
 #include "ravolt/statistics/RavoltStatistics.h"
@@ -156,6 +157,8 @@ private:
     void OnOptionChains();
     EQuoteView* SheetForList(const std::string& expression); // that the last dialog's mode asks for; null: none
     void FillFromSymbolSet();
+    void RenewChain();
+    void RowsRebuilt(const QuoteRecord* chosen); // the one under the cursor, which stays there
 
     // SheetFileCommands.cpp
     void SaveLayout(StreamData& stream) const override;
@@ -174,9 +177,11 @@ private:
     RowCommands m_rowCommands;
     HotListSource m_hotList{[this] { WakeSources(); }};
     SymbolSetSource m_symbolSet{[this] { WakeSources(); }};
+    SheetChains m_chains{[this] { WakeSources(); }};
     COptionSymbolSetRequest m_listRequest;
     InsertionMode m_insertionMode = InsertionMode::NewSheet;
-    std::string m_industry; // that is to replace the rows, and then names the sheet
+    std::string m_industry;     // that is to replace the rows, and then names the sheet
+    std::string m_awaitedChain; // its request; empty for other lists
 
     int m_clickedColumn = 0;
     FieldId m_editedField = Snap::Symbol;

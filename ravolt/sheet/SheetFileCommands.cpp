@@ -32,7 +32,8 @@ bool EQuoteView::LoadLayout(StreamData& stream) {
 }
 
 SheetState EQuoteView::GetState() const {
-    return {GetLayout(), m_order, m_title, m_hotList.Choice(), TopLine(), m_strip.First(), LinesTop(), LineHeight(), m_listRequest};
+    return {GetLayout(),     m_order,    m_title,      m_hotList.Choice(), TopLine(),
+            m_strip.First(), LinesTop(), LineHeight(), m_listRequest,      m_chains.All()};
 }
 
 void EQuoteView::SaveState(StreamData& stream) const { WriteSheetState(stream, GetState(), m_rows); }
@@ -47,6 +48,7 @@ bool EQuoteView::LoadState(StreamData& stream) {
     m_rows.Assign(std::move(rows));
     m_order = state.order;
     m_listRequest = state.listRequest;
+    m_chains.Replace(std::move(state.chains));
     SetSheetTitle(state.title);
     ResetView();
     ScrollTo(std::min(state.topLine, LastPage()));

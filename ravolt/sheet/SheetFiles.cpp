@@ -212,8 +212,24 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
         WriteColors(stream, layout.colors, kSumColors);
         const StreamBlock listRequest(stream);
         state.listRequest.Save(stream);
+        for (const SheetChain& chain : state.chains) {
+            const StreamBlock one(stream);
+            stream.PutString(chain.request);
+            for (const std::string& symbol : chain.symbols) stream.PutString(symbol);
+        }
     }
     WriteLastSwitches(stream, layout.switches);
+}
+
+static void ReadChains(StreamData& stream, SheetState& state) {
+    state.listRequest.Load(stream);
+    state.chains.clear();
+    while (stream.BytesLeft()) {
+        const StreamBlock one(stream);
+        if (!one) return;
+        SheetChain& chain = state.chains.emplace_back(stream.GetString());
+        while (stream.BytesLeft()) chain.symbols.push_back(stream.GetString());
+    }
 }
 
 static bool ReadStateBody(StreamData& stream, bool current, SheetState& state, SheetRows& maker, std::vector<SheetRows::Row>& rows) {
@@ -236,7 +252,7 @@ static bool ReadStateBody(StreamData& stream, bool current, SheetState& state, S
     {
         const StreamBlock sums(stream);
         ReadSumColors(stream, layout.colors);
-        if (const StreamBlock listRequest(stream); listRequest && stream.BytesLeft()) state.listRequest.Load(stream);
+        if (const StreamBlock listRequest(stream); listRequest && stream.BytesLeft()) ReadChains(stream, state);
     }
     ReadLastSwitches(stream, layout.switches);
     return !stream.IsCut();

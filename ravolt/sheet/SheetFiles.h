@@ -7,6 +7,7 @@
 #include "ravolt/grid/ColumnStrip.h"
 #include "ravolt/quotes/FieldText.h"
 #include "ravolt/sheet/HotListChoice.h"
+#include "ravolt/sheet/SheetChains.h"
 #include "ravolt/sheet/SheetRows.h"
 
 #include <map>
@@ -49,6 +50,7 @@ struct SheetState {
     int topLine = 0, firstColumn = 0;
     int headerHeight = 0, lineHeight = 0; // written for older readers; they follow from the font
     COptionSymbolSetRequest listRequest;  // the last chain that was asked for
+    std::vector<SheetChain> chains;
     bool operator==(const SheetState&) const = default;
 };
 

@@ -22,6 +22,7 @@ void EQuoteView::OnSourceTick() {
     if (m_hotList.IsHotListReady()) RebuildHotListRows();
     if (!m_hotList.HasNews()) KillTimer(kSourceTimer);
     if (m_symbolSet.IsReady()) FillFromSymbolSet();
+    if (m_chains.IsReady()) RenewChain();
 }
 
 // ---- Where lists go
@@ -79,9 +80,13 @@ void EQuoteView::RunHotList() {
 void EQuoteView::RebuildHotListRows() {
     const QuoteRecord* chosen = ChosenRow();
     m_hotList.RebuildHotListRows(m_rows, QuietGround(Colors().back, Colors().low));
+    SetSheetTitle(m_hotList.Title());
+    RowsRebuilt(chosen);
+}
+
+void EQuoteView::RowsRebuilt(const QuoteRecord* chosen) {
     for (int line = 0; chosen && line < m_rows.Count(); ++line)
         if (m_rows.At(line) == chosen) MoveCursorAlong(line);
-    SetSheetTitle(m_hotList.Title());
     OpenWaitingRows();
     SortRows();
     if (TopLine() >= LineCount()) ScrollTo(LastPage());
@@ -135,6 +140,7 @@ void EQuoteView::RequestSymbolList(const std::string& expression, InsertionMode 
     COptionSymbolSetRequest request;
     request.FromText(expression);
     if (request.IsChain()) m_listRequest.CopyFrom(request);
+    m_awaitedChain = request.IsChain() ? expression : "";
     m_industry.clear();
     m_symbolSet.Request(expression);
 }
@@ -146,6 +152,8 @@ void EQuoteView::FillFromSymbolSet() {
         AfxMessageBox("No symbols fitting your criteria were found.", MB_ICONASTERISK);
         return;
     }
+    if (m_insertionMode != InsertionMode::Insert) m_chains.Replace({});
+    if (!m_awaitedChain.empty()) m_chains.Add(m_awaitedChain, rows);
     if (m_insertionMode == InsertionMode::Insert) {
         m_rows.Insert(CursorLine(), std::move(rows));
         SetCursorLine(CursorLine());
@@ -156,4 +164,11 @@ void EQuoteView::FillFromSymbolSet() {
     }
     RowsChanged();
     SortRows();
+}
+
+void EQuoteView::RenewChain() {
+    const QuoteRecord* chosen = ChosenRow();
+    if (!m_chains.Renew(m_rows)) return;
+    RowsRebuilt(chosen);
+    Frame().MarkWorkspaceDirty();
 }

@@ -1,4 +1,5 @@
-"""An option that he held to its end stays over, also when a list replaces the rows: its name means next year's option by then."""
+"""An option that he held to its end stays over, also when a list replaces the rows: its name means next year's option by then. A sheet with
+a whole chain goes on with the next month."""
 import datetime
 import time
 from desk import NEW_YORK, Desk
@@ -31,6 +32,11 @@ with Desk("2027-01-15 15:00") as desk:  # a Friday
     desk.gets_keys(kind="QFileDialog")
     desk.type("watched.sym\n")
     desk.gets_keys("Ravolt *")
+    desk.click("XYZ", inside=SHEET)
+    desk.menu("Quote Sheet", "Symbols", "Option Chains...")
+    desk.type("\n")
+    desk.sees("XYZ JAN27 10 Call", inside="Quote")
+    desk.menu("Window", "Tile Vertically")
     desk.press("ctrl+s")
     desk.end()
     desk.until(lambda: not (desk.home / "run/market").exists(), "the end of the market, whose clock is still Friday's")
@@ -38,6 +44,11 @@ with Desk("2027-01-15 15:00") as desk:  # a Friday
     tuesday = datetime.datetime(2027, 1, 19, 10, 30, tzinfo=NEW_YORK).timestamp()
     desk.environment["RAVOLT_CLOCK"] = f"{tuesday:.0f}@{time.time():.0f}"
     desk.start()
+    desk.sees("XYZ FEB27 10 Call", inside="Quote")
+    desk.sees_no("*JAN27*", inside="Quote")
+    desk.sees_no("Expired*", inside="Quote")
+    desk.wheel(-30, "XYZ FEB27 40 Call")
+    desk.sees("XYZ MAR27 40 Call", inside="Quote")
     for symbol in ("XYZ AI", "XYZ AH"):
         desk.until(lambda: "Expired" in row(symbol), f"the end of {symbol}")
         desk.click(symbol, inside=SHEET)
