@@ -3,7 +3,6 @@
 #include "ECommon/Globals.h"
 #include "ECommon/OptionSymbolSetRequest.h"
 #include "client/include/ArkwellClient.h"
-#include "client/include/SplitShares.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
@@ -12,6 +11,7 @@
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/options/DateCalc.h"
+#include "ravolt/quotes/SplitSince.h"
 
 #include <algorithm>
 #include <cmath>
@@ -25,11 +25,9 @@ static double NewestPrice(const LiveRow& row) {
 
 // On the morning of a split the strikes are in new shares, and the quote still in old ones. 1 on all other days.
 static double SharesForShown(const LiveRow& underlying) {
-    uint32_t day = 0;
-    if (!underlying.GetSet() || !underlying.GetSet()->GetDWord(Snap::CurrentDay, &day) || !day) return 1;
-    ETime shown;
-    shown.SetYMDFromNumber(int(day));
-    return SharesForOne(underlying.GetOpenedExpr(), shown, pArkwellClient->GetServerETime().GetDate());
+    const std::string& symbol = underlying.GetOpenedExpr();
+    const auto shown = underlying.GetSet() ? DayOfShares(symbol, *underlying.GetSet()) : std::nullopt;
+    return shown ? SplitSince(symbol, *shown, pArkwellClient->GetServerETime().GetDate()).shares : 1;
 }
 
 static double PriceAmongStrikes(const LiveRow& underlying) { return NewestPrice(underlying) / SharesForShown(underlying); }
