@@ -1,8 +1,10 @@
 // Requests that are computed from others, such as "XYZ - IBM" or "RSI(XYZ,14)". They have bars, but no quote.
 #pragma once
 #include <string>
+#include <vector>
 
 bool IsFormula(const char* expression);
+std::vector<std::string> SymbolsOf(const std::string& expression); // of "(XYZ + IBM) / 2,D" both; a plain one has one
 
 // After ArkwellClient::CreateTRecordSet has answered null for good: what is wrong, as "RSI: length is missing."; empty when it isn't known.
 std::string GetRefusalReason();

@@ -221,8 +221,26 @@ std::string OpRequest::ToString() const {
                   m_interval.wSessionID, m_interval.ySessionMap, m_range.ToString());
 }
 
-bool IsFormula(const char* expression) {
+static bool IsPlain(const OpRequest& request) {
     constexpr uint16_t kPlain[] = {OP_BASALES, OP_BAR, OP_DAILYBAR, OP_WMQYBAR};
+    return std::ranges::count(kPlain, request.GetType()) > 0;
+}
+
+bool IsFormula(const char* expression) {
     OpRequest request;
-    return request.Parse(expression) && !std::ranges::count(kPlain, request.GetType());
+    return request.Parse(expression) && !IsPlain(request);
+}
+
+std::vector<std::string> SymbolsOf(const std::string& expression) {
+    OpRequest request;
+    if (!request.Parse(Trim(expression).c_str()) || request.GetType() == OP_CONSTANT) return {};
+    std::string operands = request.GetSymbol();
+    if (IsPlain(request)) return {operands};
+    const bool hasTwo = std::ranges::count(kSigns, request.GetType(), &Sign::type) > 0;
+    if (!hasTwo) operands = operands.substr(0, operands.rfind(')')).substr(operands.find('(') + 1); // a group, or a study of its first one
+    CTokenizer tokens(operands.c_str(), ",");
+    const char* first = tokens.NextTokenOutsideParens();
+    std::vector<std::string> symbols = SymbolsOf(first ? first : "");
+    if (hasTwo) std::ranges::move(SymbolsOf(operands.substr(size_t(tokens.GetPosition()))), std::back_inserter(symbols));
+    return symbols;
 }

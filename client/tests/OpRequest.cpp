@@ -1,6 +1,7 @@
 #include "client/operators/OpRequest.h"
 
 #include "ECommon/Globals.h"
+#include "client/include/Formula.h"
 
 #include <gtest/gtest.h>
 
@@ -71,6 +72,15 @@ TEST(OpRequest, FindsTypeSymbolAndInterval) {
     }
     OpRequest request;
     EXPECT_FALSE(request.Parse(std::string(20000, 'X').c_str()));
+}
+
+TEST(OpRequest, NamesTheSymbolsOfAFormula) {
+    using Symbols = std::vector<std::string>;
+    const CGlobals globals;
+    EXPECT_EQ(SymbolsOf("NYSE:XYZ,5"), Symbols({"NYSE:XYZ"}));
+    EXPECT_EQ(SymbolsOf("(XYZ + 2 * (VOD-LSE - $INDU)) / 2,D"), Symbols({"XYZ", "VOD-LSE", "$INDU"}));
+    EXPECT_EQ(SymbolsOf("MA(XYZ - ABC,Close,20,0),D"), Symbols({"XYZ", "ABC"}));
+    EXPECT_EQ(SymbolsOf("-"), Symbols());
 }
 
 TEST(OpRequest, ASignNeedsABlankBehindItOnlyWithTheSetting) {

@@ -16,7 +16,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
 
 constexpr uint64_t kQuoteWaitMs = 10000;
 constexpr uint64_t kOutageMs = 5 * 60 * 1000, kRefillMs = 20000; // to wait for a lost connection, and for what nobody heard live
@@ -40,22 +39,6 @@ std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
         .outputPath = PathJoin(GetProgramFolder(), name), .expression = expression, .recordCount = count, .durationMs = durationMs};
 }
 
-// London's day is over before New York's, so a formula's isn't over with its first symbol. Beside them the formula itself.
-static std::vector<std::string> OperandsOf(const std::string& formula) {
-    std::vector<std::string> symbols{formula, ""};
-    for (size_t i = 0; i < formula.size(); ++i) {
-        const bool isSign = i + 2 < formula.size() && formula[i] == ' ' && formula[i + 2] == ' ' && std::strchr("+-*/", formula[i + 1]);
-        if (isSign) {
-            symbols.emplace_back();
-            i += 2;
-        } else if (formula[i] != '(' && formula[i] != ')') {
-            symbols.back() += formula[i];
-        }
-    }
-    if (symbols.size() == 2) symbols.pop_back();
-    return symbols;
-}
-
 DataTest::DataTest(DataTestSpec spec, TRecordSet& set)
     : m_spec(std::move(spec)), m_set(set), m_warmUp(IsFormula(m_spec.expression.c_str()) ? kWarmUp : 0), m_startTick(TickCount64()) {
     WriteHeader();
@@ -63,7 +46,7 @@ DataTest::DataTest(DataTestSpec spec, TRecordSet& set)
     const int32_t unfinished = 1;
     m_set.Init(std::min(m_spec.recordCount, kChunk) + unfinished + m_warmUp, 0);
     if (m_set.GetIntervalDWord() < ETime::kDaily) return;
-    for (const std::string& symbol : OperandsOf(m_spec.expression.substr(0, m_spec.expression.rfind(','))))
+    for (const std::string& symbol : SymbolsOf(m_spec.expression)) // London's day is over before New York's
         if (TRecordSet* days = pArkwellClient->CreateTRecordSet((symbol + ",D").c_str())) m_days.push_back(days);
 }
 

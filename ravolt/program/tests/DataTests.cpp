@@ -103,6 +103,13 @@ TEST_F(DataTests, HaveTheLastBarRightAfterTheClose) {
     EXPECT_THAT(Lines("day.csv").back(), StartsWith("1,02/24/16,"));
 }
 
+TEST_F(DataTests, ADayOfTwoMarketsIsOverWithTheLaterOne) {
+    OpenMarket(kMorning + 2 * 3600); // London has closed
+    EXPECT_EQ(RunTests("london.csv=VOD-LSE,D[1]\nboth.csv=VOD-LSE + XYZ,D[1]\n"), "code 0\n");
+    EXPECT_THAT(Lines("london.csv").back(), StartsWith("1,02/24/16,"));
+    EXPECT_THAT(Lines("both.csv").back(), StartsWith("1,02/23/16,"));
+}
+
 // A minute of this market passes each second.
 TEST_F(DataTests, CollectEachBarOnceWhenItIsOver) {
     OpenMarket(kMorning, 60);
