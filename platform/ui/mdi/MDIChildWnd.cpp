@@ -100,6 +100,10 @@ LRESULT CMDIChildWnd::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) 
             SetFocus();
         return 0;
     }
+    case WM_NCLBUTTONDOWN: // on the caption it asks for the keys, as a click into the view does
+        if (wParam == HTCAPTION && m_activeView && !IsIconic())
+            m_activeView->SendMessage(WM_MOUSEACTIVATE, WPARAM(GetTopLevelParent()->m_hWnd), MAKELONG(HTCLIENT, WM_LBUTTONDOWN));
+        break;
     }
     return CFrameWnd::DefWindowProc(message, wParam, lParam);
 }
