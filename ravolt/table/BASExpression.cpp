@@ -87,7 +87,7 @@ bool EBASView::ChangeExpr(const std::string& given, bool tellUnknown) {
     m_records.Adopt(set, m_endsInPast);
     if (const std::string symbol = SymbolOf(*set); !symbol.empty()) {
         Frame().AddRecentSymbol(symbol);
-        if (Frame().IsTopView(this)) Frame().ShowExpressionInToolbar(symbol, {.tickWord = true});
+        if (Frame().IsTopView(this)) Frame().ShowExpressionInToolbar(symbol);
     }
     UpdateTitle();
     ShowRecords();
@@ -128,7 +128,7 @@ void EBASView::OnRefused(const std::string& text, bool tellUnknown) {
         m_pending.Forget();
         m_quote.Open(Upper(Trim(SymbolPart(m_expression))));
         if (!tellUnknown) m_pending.TellInStatusLine(notice);
-        if (SpeaksForBar(*this)) Frame().ShowExpressionInToolbar(GetExprNoParams(), {.tickWord = true});
+        if (SpeaksForBar(*this)) ShowInToolbar(GetExprNoParams());
     }
     if (m_notice != EmptyReason()) ShowRecords();
 }
@@ -176,13 +176,18 @@ void EBASView::UpdateTitle() {
 
 // ---- Expressions to and from elsewhere
 
+// A tape has no interval for the other windows: those that always follow the bar's would show ticks, too.
+void EBASView::ShowInToolbar(const std::string& expression, bool topViewOnly) const {
+    Frame().ShowExpressionInToolbar(IsTape() ? SymbolPart(expression) : expression, {.topViewOnly = topViewOnly});
+}
+
 void EBASView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     GridView::OnActivateView(activate, active, inactive);
     if (!activate) return;
     std::string text = AskedExpression();
     if (const MapSymbol_FindTagOrChain map(text.c_str(), Prefs().SymbolMapping()); map) text = map.GetName(kNameWithInterval);
     const bool followsOptions = m_link.m_nSymbolLink == kLinkCalls || m_link.m_nSymbolLink == kLinkPuts;
-    if (!text.empty()) Frame().ShowExpressionInToolbar(text, {.tickWord = true, .topViewOnly = followsOptions});
+    if (!text.empty()) ShowInToolbar(text, followsOptions);
     Frame().EnableToolbarSymbol(!followsOptions);
 }
 

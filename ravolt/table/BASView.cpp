@@ -283,8 +283,7 @@ bool EBASView::LoadState(StreamData& stream) {
     const std::string text = layout.expression.substr(layout.expression.starts_with('=') ? 1 : 0);
     if (!LastDay(layout.lastDay).IsOver()) ChangeExpr(text, false);
     if (!m_quote.KeepLastDay(layout.lastDay)) End(text);
-    // A tape has no interval for the other windows, and mostly a symbol of its own.
-    const bool isShared = IsTape() ? m_link.m_nSymbolLink == kLinkAlways : m_link.FollowsAny();
-    if (isShared) Frame().ShowExpressionInToolbar(IsTape() ? SymbolPart(layout.expression) : layout.expression, {.tickWord = true});
+    const bool isShared = IsTape() ? m_link.m_nSymbolLink == kLinkAlways : m_link.FollowsAny(); // a tape has mostly a symbol of its own
+    if (isShared) ShowInToolbar(layout.expression);
     return true;
 }

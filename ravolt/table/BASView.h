@@ -92,6 +92,7 @@ private:
     std::string ShownExpression() const; // as the user knows it
     std::string KeptExpression() const;  // the pending one, else that
     void UpdateTitle();
+    void ShowInToolbar(const std::string& expression, bool topViewOnly = false) const;
 
     // BASCommands.cpp
     void BindCommands();
