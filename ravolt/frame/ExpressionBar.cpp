@@ -156,7 +156,7 @@ void ExpressionBar::NoteClick(const CWnd* target) {
     m_isClicked = target && m_wndExpressionBar.IsChild(target);
     if (!m_isClicked) return;
     const bool atInterval = IntervalBox()->IsChild(target);
-    if (!atInterval && (!SymbolBox()->IsChild(target) || m_typedFor || IsFormula(SymbolBox()->GetWindowText().c_str()))) return;
+    if (!atInterval && (!SymbolBox()->IsChild(target) || IsFormula(SymbolBox()->GetWindowText().c_str()))) return;
     PostFunction([this, atInterval, frame = m_frame.m_hWnd] { // after the click's own work
         if (IsWindow(frame)) atInterval ? SelectInterval() : SelectSymbol();
     });
@@ -178,6 +178,7 @@ void ExpressionBar::Show(std::string expression, bool tickWord, bool apply, bool
         if (hasInterval && std::exchange(m_restored->interval, true)) expression.resize(end);
         if (std::exchange(m_restored->symbol, true)) expression.replace(0, end, symbolBox->GetWindowText());
     }
+    if (!apply) DropTyped();
     m_typedFor.reset();
     m_intervalFromComma = false;
     m_bToolbarToTopViewOnly = topViewOnly;
@@ -378,6 +379,7 @@ static std::string CleanText(CComboBox& box) {
 // A comma behind the symbol leads on to the interval.
 void ExpressionBar::OnSymbolChanged() {
     m_typedFor = Frame().GetTopView();
+    m_symbolBegun = true;
     if (SymbolBox()->GetDroppedState()) SymbolBox()->ShowDropDown(FALSE); // it would take the Enter
     m_intervalFromComma = false;
     const std::string text = CleanText(*SymbolBox());
@@ -438,6 +440,7 @@ void ExpressionBar::OnIntervalChanged() {
         const bool takesSymbol = symbolBox.IsWindowEnabled();
         intervalBox.SetWindowText(takesSymbol ? m_strToolbarInterval : "");
         if (takesSymbol) {
+            m_symbolBegun = true;
             symbolBox.SetWindowText(text);
             symbolBox.SetFocus();
             symbolBox.SetEditSel(int(text.size()), int(text.size()));
@@ -448,11 +451,14 @@ void ExpressionBar::OnIntervalChanged() {
 }
 
 // Back from a menu or a dialog, the next symbol is still typed over the interval.
-void ExpressionBar::SelectInterval() { IntervalBox()->SetEditSel(0, -1); }
+void ExpressionBar::SelectInterval() {
+    m_symbolBegun = false; // whoever goes on to the interval has written it
+    IntervalBox()->SetEditSel(0, -1);
+}
 
 // Who doesn't find the symbol in the list types it.
 void ExpressionBar::SelectSymbol() {
-    if (!m_typedFor) SymbolBox()->SetEditSel(0, -1);
+    if (!m_typedFor || !m_symbolBegun) SymbolBox()->SetEditSel(0, -1);
 }
 
 void ExpressionBar::OnSymbolChosen() {
@@ -477,6 +483,7 @@ void ExpressionBar::ForwardKey(UINT character) {
     else if (!BeginsSymbol(character) || !box->IsWindowEnabled())
         return;
     m_typedFor = Frame().GetTopView();
+    m_symbolBegun = box == SymbolBox();
     m_intervalFromComma = character == ',';
     box->SetFocus();
     const std::string text = character == ',' ? "" : WithPlainLetters(LetterOf(character));

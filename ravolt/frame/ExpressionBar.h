@@ -84,4 +84,5 @@ private:
     bool m_windowsMayOpen = false;
     std::string m_forFirstWindows;          // applied before they may
     std::optional<const CView*> m_typedFor; // the top view while the boxes hold typed text that is not applied yet; only compared
+    bool m_symbolBegun = false;             // he is still writing the symbol
 };

@@ -47,13 +47,18 @@ with Desk() as desk:
     desk.click((title.left + 300, title.top + 12))
     desk.type("5\n")
     desk.sees(kind="EChartView", inside="*MSFT,5 --*")
+    desk.type("MS")  # a click there gives up what he has begun, too
+    desk.click((title.left + 400, title.top + 12))  # not on the same place, which might be a double click
+    desk.type("IBM\n")
+    desk.sees(kind="EChartView", inside="*:IBM,5 --*")
 
-    # The chart follows each symbol that is typed into a tape, not only the first.
+    # The chart follows each symbol that is typed into a tape, not only the first, and the tape's ticks are no interval for charts.
     desk.menu("File", "New", "Time and Sales")
     for symbol in ("WIDE", "MSFT"):
         desk.type(symbol + "\n")
         desk.sees(f"*{symbol},T --*")
         desk.sees(kind="EChartView", inside=f"*{symbol},5 --*")
+    assert desk.field("Interval:").text == "5", "Charts that always follow the bar's interval would turn into ticks"
     desk.press("ctrl+F4")
     desk.sees_no("*MSFT,T --*")
 
@@ -88,9 +93,14 @@ with Desk() as desk:
         desk.type(whole + "\n")
         desk.sees(kind="EChartView", inside=f"*:IBM,{whole} --*")
     symbols = desk.field("Symbol:")
-    desk.click((symbols.left + symbols.width - 8, symbols.middle[1]))  # who doesn't find it in the list types it
+    arrow = (symbols.left + symbols.width - 8, symbols.middle[1])
+    desk.click(arrow)  # who doesn't find it in the list types it
     desk.type("ABC,W\n")
     desk.sees(kind="EChartView", inside="*:ABC,W --*")
+    desk.type("30")  # so does he who has just changed the interval
+    desk.click(arrow)
+    desk.type("WIDE,W\n")
+    desk.sees(kind="EChartView", inside="*:WIDE,W --*")
     desk.type("IBM\n")
     desk.sees(kind="EChartView", inside="*:IBM,W --*")
     desk.press("alt+Down")
