@@ -20,6 +20,8 @@ with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sun
     desk.menu("File", "New", "Time and Sales")
     desk.sees("NYSE:SPL FI,T -- SPL JUN12 145 Call*")
     desk.menu("File", "New", "Tabular Bar")
+    desk.until(lambda: len(desk.find("NYSE:SPL FI,5 -- *")) == 2, "bars of the chart's interval")
+    desk.type("1\n")
     desk.sees("NYSE:SPL FI,1 -- SPL JUN12 145 Call")
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:SPL FI")

@@ -26,6 +26,8 @@ with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before i
     desk.menu("File", "New", "Time and Sales")
     desk.sees("NYSE:XYZ XI,T -- XYZ DEC26 45 Put*")
     desk.menu("File", "New", "Tabular Bar")
+    desk.until(lambda: len(desk.find("NYSE:XYZ XI,5 -- *")) == 2, "bars of the chart's interval")
+    desk.type("1\n")
     desk.sees("NYSE:XYZ XI,1 -- XYZ DEC26 45 Put")
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:XYZ XI")
