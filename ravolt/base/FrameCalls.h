@@ -43,7 +43,8 @@ public:
     void SendMessageToAllViews(UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
     virtual void AddToWindowSequence(CWnd& /*child*/) {} // its caption was clicked with Ctrl held
     virtual void RefreshEverythingSoon() {}
-    virtual void TellLater(const std::string& /*text*/) {} // in a message box, once no keys are on their way to something else
+    virtual void TellLater(const std::string& /*text*/) {}   // in a message box, once no keys are on their way to something else
+    virtual void TellRefusal(const std::string& /*text*/) {} // the same, unless he types another symbol first
 
     // The workspace
     void MarkWorkspaceDirty() { SetWorkspaceDirty(true); }

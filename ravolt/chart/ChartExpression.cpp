@@ -127,7 +127,7 @@ void ChartExpression::End(const std::string& text) {
 void ChartExpression::OnRefused(const std::string& text, bool tellUnknown) {
     m_bTellUnknown = tellUnknown;
     const bool unknown = !m_pending.Refused(text);
-    if (unknown && tellUnknown) Frame().TellLater(RefusalText(text, text));
+    if (unknown && tellUnknown) Frame().TellRefusal(RefusalText(text, text));
     if (unknown && m_view.GetMainRecordSet()) {
         m_pending.Forget();
         m_quote.Open(Upper(Trim(SymbolPart(m_strExpr))));

@@ -21,6 +21,7 @@
 #include "ravolt/base/QView.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/frame/Interruptions.h"
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/quotes/LastDay.h"
 
@@ -260,6 +261,7 @@ void ExpressionBar::Apply() {
     std::string text;
     if (RefusesInterval(std::exchange(m_intervalFromComma, false)) || !GetExpression(text, true, true)) return;
     text = Trim(Upper(text));
+    if (isTyped && m_strToolbarSymbol != symbol) m_frame.m_interruptions->ForgetRefusals();
     std::vector<CView*> views = GetAllViews();
     if (m_bToolbarToTopViewOnly) std::erase_if(views, [](const CView* view) { return !Frame().IsTopView(view); });
     if (WholeFeedOf(text)) KeepHeadlinesWindows(views);

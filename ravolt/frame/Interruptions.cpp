@@ -14,6 +14,7 @@
 #include "ravolt/frame/MainFrame.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 static bool IsListOpen() {
@@ -34,13 +35,15 @@ bool Interruptions::AreWelcome() const {
     return m_frame.IsAppActive() && m_frame.IsWindowEnabled() && active && (active == &m_frame || active == m_frame.m_alarms->List());
 }
 
-void Interruptions::TellLater(const std::string& text) {
+void Interruptions::TellLater(const std::string& text, bool isRefusal) {
     const size_t end = std::min(text.find('\n'), text.size());
-    const Message message{text.substr(0, end), text.substr(end)};
+    const Message message{text.substr(0, end), text.substr(end), isRefusal};
     if (std::ranges::find(m_messages, message) != m_messages.end()) return;
     const auto last = std::ranges::find(m_messages.rbegin(), m_messages.rend(), message.firstLine, &Message::firstLine);
     m_messages.insert(last == m_messages.rend() ? m_messages.end() : last.base(), message);
 }
+
+void Interruptions::ForgetRefusals() { std::erase_if(m_messages, std::mem_fn(&Message::isRefusal)); }
 
 void Interruptions::Housekeeping() {
     if (m_messages.empty() || IsProgramClosing() || !AreWelcome() || std::exchange(m_telling, true)) return;
@@ -56,7 +59,7 @@ void Interruptions::Tell() {
     std::string text;
     size_t told = 0;
     for (; told < m_messages.size() && std::ranges::count(text, '\n') < kLinesOfABox; ++told) {
-        const auto& [firstLine, detail] = m_messages[told];
+        const auto& [firstLine, detail, isRefusal] = m_messages[told];
         if (told == 0 || m_messages[told - 1].firstLine != firstLine) text += (told ? "\n\n" : "") + firstLine;
         text += detail;
     }

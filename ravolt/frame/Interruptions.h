@@ -8,13 +8,16 @@
 class Interruptions : public FramePart {
 public:
     using FramePart::FramePart;
-    bool AreWelcome() const;                 // else a dialog would take the keys that are meant for something else
-    void TellLater(const std::string& text); // in a message box, which what comes meanwhile shares; equal first lines are told once
-    void Housekeeping();                     // each second
+    bool AreWelcome() const; // else a dialog would take the keys that are meant for something else
+    // In a message box, which what comes meanwhile shares; equal first lines are told once.
+    void TellLater(const std::string& text, bool isRefusal = false);
+    void ForgetRefusals(); // another symbol has been typed
+    void Housekeeping();   // each second
 
 private:
     struct Message {
         std::string firstLine, detail;
+        bool isRefusal; // of a typed symbol
         bool operator==(const Message&) const = default;
     };
     void Tell();

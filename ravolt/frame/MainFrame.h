@@ -50,6 +50,7 @@ public:
     void OpenWorkspace(const std::string& path) override;
     bool AskNewAlarm(const AlarmPreset& preset) override;
     void TellLater(const std::string& text) override;
+    void TellRefusal(const std::string& text) override;
     void ShowExpressionInToolbar(const std::string& expression, ShowExpressionOptions options) override;
     bool GetToolbarExpression(std::string& text, bool map, bool withInterval) override;
     bool GetToolbarInterval(std::string& text) const override;

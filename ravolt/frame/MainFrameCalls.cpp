@@ -41,6 +41,10 @@ void CMainFrame::TellLater(const std::string& text) {
     if (m_interruptions) m_interruptions->TellLater(text);
 }
 
+void CMainFrame::TellRefusal(const std::string& text) {
+    if (m_interruptions) m_interruptions->TellLater(text, true);
+}
+
 void CMainFrame::ShowExpressionInToolbar(const std::string& expression, ShowExpressionOptions options) {
     const auto show = [this, expression, options] {
         if (!m_expression) return;

@@ -123,7 +123,7 @@ void EBASView::OnRefused(const std::string& text, bool tellUnknown) {
     m_tellUnknown = tellUnknown;
     const bool unknown = !m_pending.Refused(text);
     const std::string notice = m_pending.Notice();
-    if (unknown && tellUnknown) Frame().TellLater(notice);
+    if (unknown && tellUnknown) Frame().TellRefusal(notice);
     if (unknown && m_records.Set()) {
         m_pending.Forget();
         m_quote.Open(Upper(Trim(SymbolPart(m_expression))));

@@ -23,12 +23,13 @@ with Desk() as desk:
     assert desk.field("Symbol:").text.endswith("MSFT"), "The bar claims a symbol that no window has"
     desk.answer("ZZTOP*not found.", "Return")
     desk.until(is_live, "both windows at MSFT")
-    desk.type("ZZTOP\nIBM\n")  # the message waits until the next one is typed
+    desk.type("ZZTOP\nIBM\n")  # the next one comes before the message, which nobody needs then
     desk.sees(kind="EChartView", inside="*:IBM,1 --*")
-    desk.sees("ZZTOP*not found.")
+    desk.type("ZZYY\n")
+    desk.sees("ZZYY*not found.")
     desk.type("MSFT\n")  # by somebody who hasn't looked up, so it stays
     desk.click("OK")
-    desk.sees_no("ZZTOP*not found.")
+    desk.sees_no("*not found.")
     desk.type("MSFT\n")
     desk.until(is_live, "both windows at MSFT again")
     desk.type("IB")
