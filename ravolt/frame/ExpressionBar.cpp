@@ -19,6 +19,7 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/QView.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/Interruptions.h"
@@ -279,6 +280,10 @@ void ExpressionBar::Apply() {
         RefreshWholeDay(m_strToolbarInterval);
     }
     if (!taken.symbol) TakeBack(*SymbolBox(), m_strToolbarSymbol, symbol, "symbol", "Sym");
+    const bool keepsSymbol = top && top->Link().FollowsAny() && !top->Link().Wants(false, false, true).symbol;
+    if (!isTyped || !taken.symbol || !keepsSymbol || IsSameSymbol(SymbolPart(text), symbol)) return;
+    m_frame.SetStatusText("This window keeps its symbol. The button Sym in its caption says when it takes another.");
+    m_refused = true;
 }
 
 void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {

@@ -225,6 +225,10 @@ TEST(ExpressionBar, TakesBackWhatNoWindowFollows) {
     EXPECT_TRUE(says("No window follows the symbol now."));
     frame.bar.Show("AAA", false, true, false); // a row that was clicked is the present symbol all the same
     EXPECT_EQ(frame.Text(kSymbol), "AAA");
+    frame.Open().link = view.link;
+    view.link = {kLinkAlways, kLinkNever};
+    type(kSymbol, "BBB");
+    EXPECT_TRUE(says("This window keeps its symbol."));
 }
 
 TEST(ExpressionBar, RemembersTheSymbolsUsedLast) {
