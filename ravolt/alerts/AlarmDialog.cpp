@@ -195,6 +195,11 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     return m_typedAhead.Takes(message) || CDialog::PreTranslateMessage(message);
 }
 
+// So was Alt+F4, to end the program.
+void CDlgAlarmManual::OnSysCommand(UINT command, LPARAM lParam) {
+    if (!m_typedAhead.HoldsBack()) CDialog::OnSysCommand(command, lParam);
+}
+
 void CDlgAlarmManual::OnDestroy() {
     s_placement.TakeFrom(*this);
     CDialog::OnDestroy();

@@ -38,6 +38,7 @@ public:
 
 protected:
     BOOL PreTranslateMessage(MSG& message) override;
+    void OnSysCommand(UINT command, LPARAM lParam) override;
     void OnShowWindow(BOOL show, UINT status) override;
     BOOL OnInitDialog() override;
     void OnOK() override;

@@ -11,13 +11,13 @@ public:
         constexpr uint64_t kFromMouseToKeys = 1000; // ms; his click has just been lost on the window below
         m_closedUntil = TickCount64() + kFromMouseToKeys;
     }
+    bool HoldsBack() const { return TickCount64() < m_closedUntil; }
     // True for a key that was still meant for another window; his fingers have to pause first.
     bool Takes(const MSG& message) {
         constexpr uint64_t kPause = 500; // ms, longer than between two letters
-        const uint64_t now = TickCount64();
-        if (now >= m_closedUntil || (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN)) return false;
+        if (!HoldsBack() || (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN)) return false;
         const bool isAnswer = message.wParam == VK_RETURN || message.wParam == VK_ESCAPE; // pressed again and again, it must get there
-        if (!isAnswer) m_closedUntil = std::max(m_closedUntil, now + kPause);
+        if (!isAnswer) m_closedUntil = std::max(m_closedUntil, TickCount64() + kPause);
         return true;
     }
 

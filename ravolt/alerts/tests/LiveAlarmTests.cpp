@@ -86,6 +86,7 @@ protected:
 TEST_F(LiveAlarms, FireAtTheMarketsOwnFirstTradeAlsoAfterAnOutage) {
     const AlarmQuote quote("BUSY");
     ASSERT_TRUE(Wait([&] { return quote.Set()->GetExactValue(Snap::Last) && quote.Set()->GetExactValue(Snap::Ticks); }));
+    pArkwellClient->Invoke(kInvokeSnapshots); // of a trade that is still to be told, the alarms would hear once they are armed
     const auto tradesSoFar = size_t(*quote.Set()->GetExactValue(Snap::Ticks));
     const int64_t last = std::llround(*quote.Set()->GetExactValue(Snap::Last) * 100);
     for (int step = -3; step <= 3; ++step)
