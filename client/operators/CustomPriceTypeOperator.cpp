@@ -15,7 +15,9 @@ void CustomPriceTypeOperator::SetPriceType(uint8_t type) {
     m_scale = 1 / PriceTypeFactor(type);
 }
 
-uint32_t CustomPriceTypeOperator::ToUnits(double value) const { return RoundToDWord(value * m_scale); }
+uint32_t CustomPriceTypeOperator::ToUnits(double value) const {
+    return uint32_t(int32_t(std::clamp<double>(std::round(value * m_scale), INT32_MIN, INT32_MAX)));
+}
 
 uint32_t RoundToDWord(double value) { return uint32_t(std::llround(value)); }
 

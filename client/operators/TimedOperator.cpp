@@ -106,6 +106,8 @@ std::optional<std::string> TimedOperator::GetRecString(int32_t record, int16_t f
         return PriceDoubleToText(count, kPriceCommas);
     uint32_t value;
     if (!GetRecDWord(record, field, &value)) return std::nullopt;
+    const bool isBeyond = int32_t(value) == INT32_MAX || int32_t(value) == INT32_MIN; // all units that there are
+    if (double exact; isBeyond && GetRecDouble(record, field, &exact)) return PriceDoubleToText(exact, type);
     return PriceToText(int32_t(value), type);
 }
 

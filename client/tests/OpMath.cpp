@@ -85,6 +85,16 @@ TEST_F(Arithmetic, MissingValuesAndZerosLeaveTheirFieldsAlone) {
     EXPECT_THAT(All(0), ElementsAre(1, 1, 1, 1, 31));
 }
 
+TEST_F(Arithmetic, ValuesBeyondThe32BitsOfAPriceAreWrittenAsTheyAre) {
+    for (const char* request : {"XYZ * 1000000 * 100,D", "MA(XYZ * 1000000 * 100,Close,1),D"}) {
+        ASSERT_TRUE(Create(request));
+        Fill(manager.bars.size() - 1, {{Utc(2016, 2, 2), 1.25, 1.25, 1.25, 1.25, 100}});
+        char text[40] = "";
+        EXPECT_TRUE(set->GetRecString(-1, request[0] == 'X' ? set->GetFieldIx("Close") : 0, text, sizeof text));
+        EXPECT_THAT(text, testing::StartsWith("125000000")) << request;
+    }
+}
+
 TEST_F(Arithmetic, SignsWithABlankAlsoServeHostsThatNeedNone) {
     session.globals.m_bAkExpr_RequireSpaAfterOps = 0;
     EXPECT_TRUE(Create("((XYZ * 1) / (ABC * 2)),D"));
