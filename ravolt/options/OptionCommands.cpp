@@ -147,7 +147,7 @@ void EOptionView::EditPosition() {
     OptionRecord* row = CursorOption();
     CDlgPosition dialog(*row, row->GetPosition(), m_columns.FieldAt(m_clickedColumn), this);
     if (dialog.DoModal() != IDOK || CursorRow() != row) return;
-    row->SetPosition(dialog.GetPosition());
+    row->EnterPosition(dialog.GetPosition());
     RowsChanged();
     Frame().MarkWorkspaceDirty();
 }

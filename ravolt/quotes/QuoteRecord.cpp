@@ -142,13 +142,28 @@ std::optional<ETime> QuoteRecord::DayToCount() const {
 }
 
 // On a split's morning the price says which shares are meant, also of what was bought before: his broker already writes new ones.
-ETime QuoteRecord::EnteredSharesDay(ETime shown) const {
+ETime QuoteRecord::SharesDayOf(std::optional<double> entered, ETime shown) const {
     const ETime today = pArkwellClient->GetServerETime().GetDate();
     const auto last = PriceInSharesOf(shown, GetExpr(true), *GetSet(), Snap::Last);
     const double shares = shown < today ? SplitSince(GetExpr(true), shown, today).shares : 1;
-    if (shares == 1 || !last || *last <= 0 || m_position.basis.value_or(0) <= 0) return shown;
-    const double fromOld = std::abs(std::log(*m_position.basis / *last)), fromNew = std::abs(std::log(*m_position.basis * shares / *last));
+    if (shares == 1 || !last || *last <= 0 || entered.value_or(0) <= 0) return shown;
+    const double fromOld = std::abs(std::log(*entered / *last)), fromNew = std::abs(std::log(*entered * shares / *last));
     return fromNew < fromOld ? today : shown;
+}
+
+// What stays as it was then goes over to new shares together with the price that is typed.
+void QuoteRecord::EnterPosition(Position position) {
+    const Position& old = m_position;
+    const auto typed = position.basis != old.basis ? position.basis : position.stop != old.stop ? position.stop : std::nullopt;
+    const ETime counted = position.countedOn;
+    if (GetSet() && typed && counted != ETime() && counted == old.countedOn && !SplitSince::IsOption(GetExpr(true))) {
+        position.countedOn = SharesDayOf(typed, counted);
+        const double shares = position.countedOn > counted ? SplitSince(GetExpr(true), counted, position.countedOn).shares : 1;
+        if (position.shares == old.shares) position.shares *= shares;
+        if (position.basis && position.basis == old.basis) *position.basis /= shares;
+        if (position.stop && position.stop == old.stop) *position.stop /= shares;
+    }
+    SetPosition(position);
 }
 
 // As the broker's books do: else half of the value would seem lost on the morning after.
@@ -158,7 +173,7 @@ void QuoteRecord::FollowSplitsAndRolls() {
     if (!day) return;
     ETime& counted = m_position.countedOn;
     if (counted == ETime()) { // entered just now
-        counted = EnteredSharesDay(*day);
+        counted = SharesDayOf(m_position.basis, *day);
         m_position.contract = ContractBehindName();
     }
     if (!m_position.contract.empty() && GoesOnToNext()) FollowRoll();

@@ -25,6 +25,7 @@ public:
 
     const Position& GetPosition() const { return m_position; }
     bool MayEditPosition() const { return GetSet() || m_position.IsHeld(); } // also when the contract is over
+    void EnterPosition(Position position);                                   // as the user has changed it
     void SetPosition(const Position& position);                              // without shares there is none; the sums follow
 
     // A contract's name means the next one of that name later. So the row keeps the day on which its own ends, and gives up its quote then.
@@ -71,7 +72,7 @@ protected:
 private:
     void TakeUntypedPrices();
     std::optional<ETime> DayToCount() const;
-    ETime EnteredSharesDay(ETime shown) const;
+    ETime SharesDayOf(std::optional<double> entered, ETime shown) const;
     void FollowSplitsAndRolls();
     void FollowRoll();
     bool GoesOnToNext() const; // a name such as "ES 1!"

@@ -142,7 +142,7 @@ void EQuoteView::EditPosition(FieldId focus) {
     if (!row || !row->MayEditPosition()) return;
     CDlgPosition dialog(*row, row->GetPosition(), focus, this);
     if (dialog.DoModal() != IDOK || CurrentQuote() != row) return;
-    row->SetPosition(dialog.GetPosition());
+    row->EnterPosition(dialog.GetPosition());
     RowsChanged();
 }
 

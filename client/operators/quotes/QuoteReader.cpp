@@ -2,6 +2,7 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
+#include "client/include/SplitShares.h"
 #include "client/operators/CustomPriceTypeOperator.h"
 #include "client/operators/SessionServices.h"
 #include "client/operators/quotes/ClearDown.h"
@@ -59,8 +60,11 @@ void QuoteReader::Read(const IQuote& quote, ESummary& summary, SummaryChanges& c
     m_records.clear();
     if (isFollowed) MakeRecords(quote, summary);
     // A trade counts here; the quote's own numbers come after it. They don't have those from outside the session.
-    for (const ETrade& record : m_records)
-        if (!(record.wFlags & (kTradeKind | kTradeExtended))) summary.Update(record, changed);
+    for (const ETrade& record : m_records) {
+        if (record.wFlags & (kTradeKind | kTradeExtended)) continue;
+        CountTodaysShares(quote, summary);
+        summary.Update(record, changed);
+    }
 
     for (const IQuote::EFIELD* id = quote.GetClearedFields(); *id != IQuote::FIELD_NONE; ++id)
         for (const uint8_t row : SnapshotFieldsOfQuoteField(*id))
@@ -83,6 +87,16 @@ void QuoteReader::FollowDay(const IQuote& quote, ESummary& summary, SummaryChang
     summary.SetValue(Sum::DayValue, 0); // makes the part that holds them
     summary.StartNewDay(day, changed);
     m_everything = true;
+}
+
+// Before the first trade after a split the last price is still that of an old share. The previous close comes in new ones with the trade.
+void QuoteReader::CountTodaysShares(const IQuote& quote, ESummary& summary) const {
+    const ETime today = m_session.GetServerETime().GetDate();
+    const int32_t trades = GetQuoteLong(quote, IQuote::FIELD_TICK_VOLUME);
+    double close;
+    if (int32_t before; summary.GetField(Sum::Ticks, &before) && before && trades > before) return; // no new day's first
+    if (!quote.GetDouble(IQuote::FIELD_PREVIOUS_CLOSE, close) || SharesForOne(quote.GetSymbol(), today - ETime::kDay, today) == 1) return;
+    summary.SetValue(Sum::Last, DoubleToPrice(close, summary.GetPriceType()));
 }
 
 void QuoteReader::MakeRecords(const IQuote& quote, const ESummary& summary) {

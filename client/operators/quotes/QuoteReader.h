@@ -23,6 +23,7 @@ public:
 
 private:
     void FollowDay(const IQuote& quote, ESummary& summary, SummaryChanges& changed);
+    void CountTodaysShares(const IQuote& quote, ESummary& summary) const;
     void MakeRecords(const IQuote& quote, const ESummary& summary);
     void ReadField(const IQuote& quote, const SnapshotField& field, ESummary& summary, SummaryChanges& changed) const;
 

@@ -227,6 +227,21 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
         Send("SPL", {{Q::FIELD_LAST, 88}, {Q::FIELD_TRADING_DAY, 19691231}});
         EXPECT_EQ(Shown(row, {Field::Shares}), Texts({shares}));
     }
+    // Nor is what he changes that morning halved at the open, however much of it he changes.
+    for (const auto& [shares, basis, stop] : {std::tuple(10, 176, 80), {20, 88, 80}, {10, 176, 160}}) {
+        Send("SPL", {{Q::FIELD_LAST, 175}, {Q::FIELD_TRADING_DAY, 19691230}});
+        row.SetPosition({.shares = 10, .basis = 176, .stop = 170, .countedOn = before});
+        row.EnterPosition({.shares = double(shares), .basis = basis, .stop = stop, .countedOn = before});
+        Send("SPL", {{Q::FIELD_LAST, 88}, {Q::FIELD_TRADING_DAY, 19691231}});
+        EXPECT_EQ(Shown(row, {Field::Shares, Field::Basis, Field::Stop}), Texts({"20", "88.00", "80.00"})) << stop;
+    }
+    Send("SPL", {{Q::FIELD_LAST, 175}, {Q::FIELD_TICK_VOLUME, 900}, {Q::FIELD_TRADING_DAY, 19691230}});
+    Send("SPL", {{Q::FIELD_TRADE, 88},
+                 {Q::FIELD_TRADE_CHANGED, 1},
+                 {Q::FIELD_TICK_VOLUME, 1},
+                 {Q::FIELD_PREVIOUS_CLOSE, 87.5},
+                 {Q::FIELD_TRADING_DAY, 19691231}});
+    EXPECT_EQ(Shown(row, {Snap::Trade2}), Texts({"87.50"})) << "no crash";
 }
 
 TEST_F(Rows, AContractThatIsOverHasNoPriceAndNoPartInTheSums) {
