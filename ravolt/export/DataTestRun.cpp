@@ -35,7 +35,7 @@ DataTestRun::DataTestRun(const std::string& path) : m_list(path) {
     s_current = this;
     CFile list;
     if (IsFolder(path) || !list.Open(path, CFile::typeText)) {
-        Fail(path + " cannot be read");
+        Fail(IsFolder(path) ? "/out needs a list of exports behind it" : path + " cannot be read");
         return;
     }
     int number = 0;
@@ -133,7 +133,8 @@ void DataTestRun::FinishTests() {
 
 void DataTestRun::SaveAtEnd(DataTest& test) {
     if (!test.HasRecords())
-        FailFile(test.Spec(), "no records came.");
+        FailFile(test.Spec(), IsFormula(test.Spec().expression.c_str()) ? "no records came. Have its symbols bars of the same hours?"
+                                                                        : "no records came.");
     else if (!test.Save())
         FailFile(test.Spec(), "the folder or the file can't be written.");
     else if (test.LacksRecords())
