@@ -16,6 +16,7 @@ void CustomPriceTypeOperator::SetPriceType(uint8_t type) {
 }
 
 uint32_t CustomPriceTypeOperator::ToUnits(double value) const {
+    if (m_priceType == kPriceCommas) return RoundToDWord(value); // readers put the rest of a count together
     return uint32_t(int32_t(std::clamp<double>(std::round(value * m_scale), INT32_MIN, INT32_MAX)));
 }
 
