@@ -402,7 +402,10 @@ bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readi
         if (!alarm.MayFire()) continue;
         const auto first = std::ranges::find_if(readings, [&](const FieldReading& reading) {
             if (reading.id != alarm.m_nField) return false;
-            if (alarm.IsReachedBy(reading.value)) return !alarm.m_awaitsOtherSide;
+            // On a split's morning the high of a year is still that of an old share.
+            if (alarm.IsReachedBy(reading.value)
+                && alarm.IsReachedBy(InNewShares(reading.value, symbol.m_strExpr, *symbol.quote->Set(), reading.id)))
+                return !alarm.m_awaitsOtherSide;
             if (std::exchange(alarm.m_awaitsOtherSide, false)) {
                 changed = true;
                 SaveSoon();

@@ -79,8 +79,12 @@ bool FollowsSplits(FieldId field) {
     return std::ranges::find(kPrices, field) != std::end(kPrices);
 }
 
+double InNewShares(double value, const std::string& symbol, const SnapshotSet& set, FieldId field) {
+    if (!pArkwellClient || !FollowsSplits(field)) return value;
+    return value / SharesFor(symbol, set, field, pArkwellClient->GetServerETime().GetDate());
+}
+
 std::optional<double> ValueInNewShares(const std::string& symbol, const SnapshotSet& set, FieldId field) {
     const auto value = set.GetExactValue(field);
-    if (!value || !pArkwellClient || !FollowsSplits(field)) return value;
-    return *value / SharesFor(symbol, set, field, pArkwellClient->GetServerETime().GetDate());
+    return value ? std::optional(InNewShares(*value, symbol, set, field)) : value;
 }

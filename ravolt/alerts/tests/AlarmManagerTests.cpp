@@ -167,6 +167,17 @@ TEST_F(Alarms, FollowASplit) {
         EXPECT_EQ(manager->Find(added)->Target(), 95);
         EXPECT_FALSE(manager->Find(added)->m_isOver);
     }
+
+    // Until the open the quote tells Friday's prices.
+    const AlarmId high = manager->AddAlarm("SPL", AlarmAt(kAtOrAbove, "95", Snap::YearHigh));
+    const auto tell = [&](double value, int day) {
+        quotes->Send("SPL", {{IQuote::FIELD_LAST, value}, {IQuote::FIELD_YEAR_HIGH, value}, {IQuote::FIELD_TRADING_DAY, day}});
+        EndTurn();
+    };
+    tell(187.31, 19691230);
+    EXPECT_EQ(FiredAt(high), "pending");
+    tell(95.5, 19691231);
+    EXPECT_EQ(FiredAt(high), "95.50");
 }
 
 TEST_F(Alarms, CountLargeVolumesAndIgnoreWhatIsMissingOrClearedDown) {
