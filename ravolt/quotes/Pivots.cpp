@@ -3,8 +3,8 @@
 #include <cmath>
 
 void Pivots::Compute(double open, double high, double low, double last) {
-    if (open <= 0 || high <= 0 || low <= 0 || last <= 0) return;
-    m_known = true;
+    m_known = open > 0 && high > 0 && low > 0 && last > 0; // a contract that is over has no prices any more
+    if (!m_known) return;
     m_kod = last - (open + high + low) / 3;
     m_tidx = (std::abs(high - open) / open - std::abs(low - open) / open) * 100;
 }

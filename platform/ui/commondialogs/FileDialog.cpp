@@ -13,6 +13,7 @@
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QLineEdit>
+#include <QMimeDatabase>
 #include <QStandardPaths>
 #include <QTreeView>
 #include <QUrl>
@@ -140,16 +141,17 @@ struct FileDialogWindow : QFileDialog {
     }
     // The toolkit adds the extension to names without a dot only, and also to those of files that have none.
     void FitExtension() {
-        constexpr int kLongest = 5;
         QLineEdit* const field = NameField();
         if (!field || defaultSuffix().isEmpty()) return;
         const QString name = field->text().trimmed(), ending = name.section(u'.', -1);
-        const bool hasOwn = ending.size() <= kLongest && !ending.isEmpty() && ending.front().isLetter() && !ending.contains(u' ');
+        const QString offered = nameFilters().join(u' ') + QStringLiteral("*.") + defaultSuffix();
+        const bool isOffered = offered.contains(QStringLiteral("*.") + ending, Qt::CaseInsensitive);
+        const bool hasOwn = !ending.isEmpty() && (isOffered || !QMimeDatabase().suffixForFileName(name).isEmpty());
         const QString whole = name + (ending.isEmpty() ? QString() : QStringLiteral(".")) + defaultSuffix();
         const auto exists = [this](const QString& file) { return QFileInfo(directory().filePath(file)).isFile(); };
         if (m_dialog.m_open && exists(name))
             setDefaultSuffix({});
-        else if (name.contains(u'.') && (m_dialog.m_open ? exists(whole) : !hasOwn)) // "Monday 28.12." has dots of its own
+        else if (name.contains(u'.') && (m_dialog.m_open ? exists(whole) : !hasOwn)) // "Monday 28.12." and "Ideas.new" have dots of their own
             field->setText(whole);
     }
     bool MayReplace() const {

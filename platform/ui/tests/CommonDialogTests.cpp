@@ -76,6 +76,7 @@ TEST(FileDialog, ADotInANameBeginsNoExtensionUnlessItLooksLikeOne) {
     const std::tuple<BOOL, const char*, const char*> cases[] = {{FALSE, "Trading 28.12.2026", "Trading 28.12.2026.rvw"},
                                                                 {FALSE, "Look 1.2 of mine", "Look 1.2 of mine.rvw"},
                                                                 {FALSE, "Monday 28.12.", "Monday 28.12.rvw"},
+                                                                {FALSE, "Ideas.new", "Ideas.new.rvw"},
                                                                 {FALSE, "other.csv", "other.csv"},
                                                                 {TRUE, "plain", "plain"},
                                                                 {TRUE, "Look 28.12", "Look 28.12.rvw"},
