@@ -133,7 +133,7 @@ void DataTestRun::FinishTests() {
 
 void DataTestRun::SaveAtEnd(DataTest& test) {
     if (!test.HasRecords())
-        FailFile(test.Spec(), IsFormula(test.Spec().expression.c_str()) ? "no records came. Have its symbols bars of the same hours?"
+        FailFile(test.Spec(), SymbolsOf(test.Spec().expression).size() > 1 ? "no records came. Have its symbols bars of the same hours?"
                                                                         : "no records came.");
     else if (!test.Save())
         FailFile(test.Spec(), "the folder or the file can't be written.");

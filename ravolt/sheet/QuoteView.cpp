@@ -185,6 +185,7 @@ void EQuoteView::SetOrder(const SheetOrder& order) {
     m_order = order;
     UpdateWindowTitle();
     SortRows();
+    ScrollTo(std::min(TopLine(), LastPage())); // where all have room, the first is to be seen
     Repaint();
     Frame().MarkWorkspaceDirty();
 }
