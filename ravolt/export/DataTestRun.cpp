@@ -134,7 +134,7 @@ void DataTestRun::FinishTests() {
 void DataTestRun::SaveAtEnd(DataTest& test) {
     if (!test.HasRecords())
         FailFile(test.Spec(), SymbolsOf(test.Spec().expression).size() > 1 ? "no records came. Have its symbols bars of the same hours?"
-                                                                        : "no records came.");
+                                                                           : "no records came.");
     else if (!test.Save())
         FailFile(test.Spec(), "the folder or the file can't be written.");
     else if (test.LacksRecords())

@@ -22,6 +22,6 @@ std::optional<ETime> ShownDay(const SnapshotSet& set); // that of the prices in 
 // a new one, even of what has not been traded yet.
 std::optional<ETime> DayOfShares(const std::string& symbol, const SnapshotSet& set, FieldId field = Snap::Last);
 std::optional<double> PriceInSharesOf(ETime day, const std::string& symbol, const SnapshotSet& set, FieldId field);
-bool FollowsSplits(FieldId field); // prices, their means and differences
+bool FollowsSplits(FieldId field);                                                                  // prices, their means and differences
 double InNewShares(double value, const std::string& symbol, const SnapshotSet& set, FieldId field); // as today's alerts count
 std::optional<double> ValueInNewShares(const std::string& symbol, const SnapshotSet& set, FieldId field);

@@ -151,7 +151,8 @@ struct FileDialogWindow : QFileDialog {
         const auto exists = [this](const QString& file) { return QFileInfo(directory().filePath(file)).isFile(); };
         if (m_dialog.m_open && exists(name))
             setDefaultSuffix({});
-        else if (name.contains(u'.') && (m_dialog.m_open ? exists(whole) : !hasOwn)) // "Monday 28.12." and "Ideas.new" have dots of their own
+        else if (name.contains(u'.')
+                 && (m_dialog.m_open ? exists(whole) : !hasOwn)) // "Monday 28.12." and "Ideas.new" have dots of their own
             field->setText(whole);
     }
     bool MayReplace() const {
