@@ -7,6 +7,8 @@
 
 enum SymbolLink { kLinkNever = 0, kLinkWhenActive = 1, kLinkAlways = 2, kLinkCalls = 4, kLinkPuts = 5 };
 
+constexpr char kKeepsSymbol[] = "This window keeps its symbol. The button Sym in its caption says when it takes another.";
+
 struct ExprLink {
     int16_t m_nSymbolLink = kLinkWhenActive, m_nIntervalLink = kLinkWhenActive; // interval: 0 and 3 never
 

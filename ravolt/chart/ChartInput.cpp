@@ -64,9 +64,7 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     CQView::OnKeyUp(key, repeat, flags);
 }
 
-void EChartView::OnChar(UINT character, UINT, UINT) {
-    if (m_link.FollowsAny()) Frame().ForwardKeyToToolbar(character);
-}
+void EChartView::OnChar(UINT character, UINT, UINT) { TypeSymbol(character, m_link.FollowsAny()); }
 
 void EChartView::RemovePaneUnderCursor() {
     if (m_mouse.Separators().IsDragged()) return;

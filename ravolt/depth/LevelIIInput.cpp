@@ -127,9 +127,7 @@ void CLevelIIView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         CQView::OnKeyDown(key, repeat, flags);
 }
 
-void CLevelIIView::OnChar(UINT character, UINT, UINT) {
-    if (m_settings.link.m_nSymbolLink != kLinkNever) Frame().ForwardKeyToToolbar(character);
-}
+void CLevelIIView::OnChar(UINT character, UINT, UINT) { TypeSymbol(character, m_settings.link.m_nSymbolLink != kLinkNever); }
 
 BOOL CLevelIIView::OnHelpInfo(HELPINFO&) {
     constexpr DWORD kHelpTopic = 11;

@@ -180,10 +180,10 @@ void ExpressionBar::Show(std::string expression, bool tickWord, bool apply, bool
         if (hasInterval && std::exchange(m_restored->interval, true)) expression.resize(end);
         if (std::exchange(m_restored->symbol, true)) expression.replace(0, end, symbolBox->GetWindowText());
     }
-    if (!apply) DropTyped();
-    m_typedFor.reset();
-    m_intervalFromComma = false;
+    DropTyped();
     m_bToolbarToTopViewOnly = topViewOnly;
+    if (apply || m_symbolIsOfOthers != Frame().GetTopView()) m_symbolIsOfOthers = nullptr;
+    if (m_symbolIsOfOthers) expression.replace(0, std::min(expression.rfind(','), expression.size()), m_strToolbarSymbol);
     const size_t comma = expression.rfind(',');
     if (comma != std::string::npos) {
         const std::vector<std::string> parts = Split(expression.substr(comma + 1), ':');
@@ -235,7 +235,9 @@ static ExprLink::Wanted TakenBy(const std::vector<CView*>& views) {
 // What nobody has taken would stand there as if it were in force, and the next alert be set on it.
 void ExpressionBar::TakeBack(CComboBox& box, std::string& current, const std::string& before, const char* name, const char* button) {
     if (before.empty() || before == current) return;
-    box.SetWindowText(current = before);
+    const auto* top = dynamic_cast<const CQView*>(Frame().GetTopView());
+    const bool standsForItself = &box == SymbolBox() && top && top->GetKind() == kQuoteWindow; // a sheet has no symbol that it would hide
+    if (!standsForItself) box.SetWindowText(current = before);
     if (HasFocus(box)) box.SetEditSel(0, -1);
     m_frame.SetStatusText(Format("No window follows the %s now. The button %s in a window's caption says when it does.", name, button));
     m_refused = true;
@@ -267,8 +269,10 @@ void ExpressionBar::Apply() {
     if (m_bToolbarToTopViewOnly) std::erase_if(views, [](const CView* view) { return !Frame().IsTopView(view); });
     if (WholeFeedOf(text)) KeepHeadlinesWindows(views);
     const ExprLink::Wanted taken = isTyped && !views.empty() ? TakenBy(views) : ExprLink::Wanted{true, true};
-    TellViews(views, [&](CQView& view) { view.FollowExpression(text); });
     const auto* top = dynamic_cast<const CQView*>(Frame().GetTopView());
+    const bool keepsSymbol = isTyped && taken.symbol && top && top->Link().FollowsAny() && !top->Link().Wants(false, false, true).symbol;
+    m_symbolIsOfOthers = keepsSymbol ? top : nullptr;
+    TellViews(views, [&](CQView& view) { view.FollowExpression(text); });
     m_refused |= isTyped && top && !top->Link().FollowsAny(); // the status line will say so when the others don't know it
     if (!m_windowsMayOpen)
         m_forFirstWindows = text;
@@ -280,9 +284,8 @@ void ExpressionBar::Apply() {
         RefreshWholeDay(m_strToolbarInterval);
     }
     if (!taken.symbol) TakeBack(*SymbolBox(), m_strToolbarSymbol, symbol, "symbol", "Sym");
-    const bool keepsSymbol = top && top->Link().FollowsAny() && !top->Link().Wants(false, false, true).symbol;
-    if (!isTyped || !taken.symbol || !keepsSymbol || IsSameSymbol(SymbolPart(text), symbol)) return;
-    m_frame.SetStatusText("This window keeps its symbol. The button Sym in its caption says when it takes another.");
+    if (!keepsSymbol || IsSameSymbol(SymbolPart(text), symbol)) return;
+    m_frame.SetStatusText(kKeepsSymbol);
     m_refused = true;
 }
 

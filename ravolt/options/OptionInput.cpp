@@ -60,7 +60,7 @@ void EOptionView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 }
 
 void EOptionView::OnChar(UINT character, UINT, UINT) {
-    if (character > ' ' && m_link.m_nSymbolLink != kLinkNever) Frame().ForwardKeyToToolbar(character);
+    if (character > ' ') TypeSymbol(character, m_link.m_nSymbolLink != kLinkNever);
 }
 
 // ---- The toolbar

@@ -156,9 +156,11 @@ void QuoteRecord::EnterPosition(Position position) {
     const Position& old = m_position;
     const auto typed = position.basis != old.basis ? position.basis : position.stop != old.stop ? position.stop : std::nullopt;
     const ETime counted = position.countedOn;
-    if (GetSet() && typed && counted != ETime() && counted == old.countedOn && !SplitSince::IsOption(GetExpr(true))) {
-        position.countedOn = SharesDayOf(typed, counted);
-        const double shares = position.countedOn > counted ? SplitSince(GetExpr(true), counted, position.countedOn).shares : 1;
+    const bool changes = typed || position.shares != old.shares;
+    if (GetSet() && changes && counted != ETime() && counted == old.countedOn && !SplitSince::IsOption(GetExpr(true))) {
+        const ETime meant = typed ? SharesDayOf(typed, counted) : pArkwellClient->GetServerETime().GetDate();
+        const double shares = meant > counted ? SplitSince(GetExpr(true), counted, meant).shares : 1;
+        if (shares != 1) position.countedOn = meant;
         if (position.shares == old.shares) position.shares *= shares;
         if (position.basis && position.basis == old.basis) *position.basis /= shares;
         if (position.stop && position.stop == old.stop) *position.stop /= shares;

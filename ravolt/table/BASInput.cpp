@@ -36,9 +36,7 @@ void EBASView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         ReturnToLiveEnd();
 }
 
-void EBASView::OnChar(UINT character, UINT, UINT) {
-    if (m_link.FollowsAny()) Frame().ForwardKeyToToolbar(character);
-}
+void EBASView::OnChar(UINT character, UINT, UINT) { TypeSymbol(character, m_link.FollowsAny()); }
 
 // ---- Dragging the rows. The further the pointer goes, and the longer the button is held, the faster they run.
 

@@ -228,12 +228,14 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
         EXPECT_EQ(Shown(row, {Field::Shares}), Texts({shares}));
     }
     // Nor is what he changes that morning halved at the open, however much of it he changes.
-    for (const auto& [shares, basis, stop] : {std::tuple(10, 176, 80), {20, 88, 80}, {10, 176, 160}}) {
+    for (const auto& [shares, basis, stop, counted] :
+         {std::tuple(10, 176, 80, "20"), {20, 88, 80, "20"}, {10, 176, 160, "20"}, {30, 176, 160, "60"}, {25, 176, 170, "25"}}) {
         Send("SPL", {{Q::FIELD_LAST, 175}, {Q::FIELD_TRADING_DAY, 19691230}});
         row.SetPosition({.shares = 10, .basis = 176, .stop = 170, .countedOn = before});
         row.EnterPosition({.shares = double(shares), .basis = basis, .stop = stop, .countedOn = before});
         Send("SPL", {{Q::FIELD_LAST, 88}, {Q::FIELD_TRADING_DAY, 19691231}});
-        EXPECT_EQ(Shown(row, {Field::Shares, Field::Basis, Field::Stop}), Texts({"20", "88.00", "80.00"})) << stop;
+        EXPECT_EQ(Shown(row, {Field::Shares, Field::Basis, Field::Stop}), Texts({counted, "88.00", stop == 170 ? "85.00" : "80.00"}))
+            << stop;
     }
     Send("SPL", {{Q::FIELD_LAST, 175}, {Q::FIELD_TICK_VOLUME, 900}, {Q::FIELD_TRADING_DAY, 19691230}});
     Send("SPL", {{Q::FIELD_TRADE, 88},
