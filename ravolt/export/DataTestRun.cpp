@@ -8,6 +8,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/MDIFrameWnd.h"
+#include "platform/ui/include/MessageBoxHook.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/IntervalText.h"
@@ -31,8 +32,17 @@ static void WatchForEndRequests() {
 
 DataTestRun* DataTestRun::Current() { return s_current; }
 
+// A box that nobody sees would keep the run from ending.
+static bool TellWithoutBox(const std::string& text, UINT type, int& answer) {
+    const UINT buttons = type & 15;
+    answer = buttons == MB_OK ? IDOK : buttons == MB_YESNO ? IDNO : IDCANCEL;
+    if (s_current) s_current->Fail(text);
+    return true;
+}
+
 DataTestRun::DataTestRun(const std::string& path) : m_list(path) {
     s_current = this;
+    SetMessageBoxHook(TellWithoutBox);
     CFile list;
     if (IsFolder(path) || !list.Open(path, CFile::typeText)) {
         Fail(IsFolder(path) ? "/out needs a list of exports behind it" : path + " cannot be read");

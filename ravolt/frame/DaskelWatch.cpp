@@ -12,6 +12,7 @@
 #include "platform/ui/include/Activity.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/export/DataTestRun.h"
 #include "ravolt/frame/Closing.h"
 #include "ravolt/frame/Connection.h"
 #include "ravolt/frame/ConnectionDialogs.h"
@@ -133,8 +134,9 @@ void DaskelWatch::AskToRestart(bool hangs) {
     using Question = CDlgRestartDataManager;
     if (std::exchange(m_asking, true)) return;
     const bool crashed = FileExists(RunFolder() + "daskel"); // it takes its note along when it is closed
-    const int answer = Question(hangs ? Question::Hangs : crashed ? Question::Crashed : Question::Closed, &m_frame).DoModal();
-    if (!GetMainFrame()) return; // the program has ended meanwhile
+    const auto state = hangs ? Question::Hangs : crashed ? Question::Crashed : Question::Closed;
+    const int answer = DataTestRun::Current() ? IDYES : Question(state, &m_frame).DoModal(); // nobody is there to answer
+    if (!GetMainFrame()) return;                                                             // the program has ended meanwhile
     m_asking = false;
     m_checksHung = 0;
     if (answer == IDNO) {

@@ -1,0 +1,9 @@
+// Answers message boxes before they are shown: where nobody would see them, and in tests.
+#pragma once
+#include "platform/core/include/Types.h"
+
+#include <functional>
+#include <string>
+
+using MessageBoxHook = std::function<bool(const std::string& text, UINT type, int& answer)>; // true: `answer` is given back
+void SetMessageBoxHook(MessageBoxHook hook);
