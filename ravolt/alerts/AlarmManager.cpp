@@ -413,7 +413,7 @@ bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readi
             return false;
         });
         if (first == readings.end()) continue;
-        Fire(alarm, first->value);
+        Fire(alarm, InNewShares(first->value, symbol.m_strExpr, *symbol.quote->Set(), first->id));
         changed = true;
     }
     return changed;

@@ -150,7 +150,8 @@ void CChildFrame::OnWindowPosChanged(WINDOWPOS& pos) {
     CMDIChildWnd::OnWindowPosChanged(pos);
     if ((pos.flags & SWP_NOSIZE) && (pos.flags & SWP_NOMOVE)) return;
     if (!m_buttons.empty()) PlaceCaptionButtons();
-    Frame().MarkWorkspaceDirty();
+    const bool isMaximized = IsZoomed(), wasMaximized = std::exchange(m_isMaximized, isMaximized);
+    if (!isMaximized || !wasMaximized) Frame().MarkWorkspaceDirty(); // else it only follows the main window
     if (auto* view = dynamic_cast<CQView*>(GetView())) view->OnFrameSizeChanged(pos);
 }
 

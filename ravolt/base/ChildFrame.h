@@ -38,4 +38,5 @@ private:
 
     std::vector<std::unique_ptr<CaptionBarControl>> m_buttons; // the first one is the rightmost
     int m_pressed = -1;
+    bool m_isMaximized = false;
 };
