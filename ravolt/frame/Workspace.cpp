@@ -373,8 +373,10 @@ bool Workspace::AskFileName(bool open, std::string& path) {
 
 void Workspace::OnNew() {
     if (!m_frame.m_closing->ProcessDirtyWorkspace()) return;
+    m_frame.m_expression->DropTyped(); // it was for a window that goes
     Forget();
     CloseAllChildren();
+    m_frame.SetFocus(); // the next symbol isn't typed behind the last one
     MarkDirty(false);
 }
 
