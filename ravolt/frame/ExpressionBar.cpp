@@ -488,6 +488,7 @@ void ExpressionBar::OnIntervalChosen() {
 void ExpressionBar::ForwardKey(UINT character) {
     CComboBox* box = SymbolBox();
     if (!box) return;
+    if (m_typedFor && m_typedFor != Frame().GetTopView()) DropTyped(); // a sheet shows no expression of its own in its place
     if (character == ',' || (IsDigit(character) && !box->GetWindowText().empty()))
         box = IntervalBox();
     else if (!BeginsSymbol(character) || !box->IsWindowEnabled())

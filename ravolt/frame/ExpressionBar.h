@@ -31,7 +31,7 @@ public:
     void EndRestore() { m_restored.reset(); }
     void Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly); // soon, or at once when a setting says so
     void OpenFirstWindows(const std::function<void()>& open);                                 // what was typed before is meant for them
-    void DropTyped(); // back to what is in force
+    void DropTyped();                                                                         // back to what is in force
     void ForwardKey(UINT character);
     bool IsTyping() const;                   // what is in the boxes isn't applied yet
     bool LeavesToView(const MSG& message);   // arrows and the like, after Enter
