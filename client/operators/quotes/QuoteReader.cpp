@@ -94,7 +94,7 @@ void QuoteReader::CountTodaysShares(const IQuote& quote, ESummary& summary) cons
     const ETime today = m_session.GetServerETime().GetDate();
     const int32_t trades = GetQuoteLong(quote, IQuote::FIELD_TICK_VOLUME);
     double close;
-    if (int32_t before; summary.GetField(Sum::Ticks, &before) && before && trades > before) return; // no new day's first
+    if (int32_t before; summary.GetField(Sum::Ticks, &before) && before && trades >= before) return; // no new day's first
     if (!quote.GetDouble(IQuote::FIELD_PREVIOUS_CLOSE, close) || SharesForOne(quote.GetSymbol(), today - ETime::kDay, today) == 1) return;
     summary.SetValue(Sum::Last, DoubleToPrice(close, summary.GetPriceType()));
 }
