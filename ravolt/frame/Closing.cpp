@@ -27,23 +27,7 @@
 #include "ravolt/frame/WorkspaceDialogs.h"
 #include "ravolt/quotes/SelectCleardownFields.h"
 
-#include <csignal>
-
-static volatile std::sig_atomic_t s_endRequest = 0;
-
-// A logout or a shutdown ends the programs without a question.
-Closing::Closing(CMainFrame& frame) : FramePart(frame) {
-    for (const int request : {SIGTERM, SIGHUP})
-        if (std::signal(request, [](int signal) { s_endRequest = signal; }) == SIG_IGN) std::signal(request, SIG_IGN); // as for `nohup`
-}
-
-void Closing::ObeyEndRequest() {
-    const int request = s_endRequest;
-    if (!request) return;
-    if (m_frame.m_workspace) m_frame.m_workspace->KeepUnsaved();
-    std::signal(request, SIG_DFL);
-    std::raise(request);
-}
+Closing::Closing(CMainFrame& frame) : FramePart(frame) {}
 
 bool Closing::ProcessDirtyWorkspace() {
     Workspace* workspace = m_frame.m_workspace.get();

@@ -10,7 +10,6 @@ public:
     void OnClose();
     void Step(); // each second while closing; the last one destroys the frame
     void OnDestroy();
-    void ObeyEndRequest(); // of the desktop; each second
     bool IsClosing() const { return m_bClosing; }
     bool HasBegun() const { return m_asking || m_bClosing; } // the questions count, too
 

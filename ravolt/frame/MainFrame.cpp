@@ -211,7 +211,6 @@ void CMainFrame::Housekeeping() {
     const auto& queue = Globals().m_pMessageQueue;
     if (queue && queue->HasPendingItems()) PostMessage(WM_QMESSAGEQUEUE); // a wake-up may have been lost
     StartIdleTimer(); // a busy market leaves no idle moment, and the clock and the buttons would stand still
-    m_closing->ObeyEndRequest();
     m_alarms->Housekeeping();
     m_interruptions->Housekeeping();
     RetryUnsavedValues();

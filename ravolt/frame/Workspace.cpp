@@ -163,28 +163,10 @@ bool Workspace::OpenIfOther(const std::string& path) { return CompareNoCase(path
 void Workspace::Reopen() {
     m_frame.SetEmptyText("File, New opens a window, and File, Open Workspace all that you have saved together.");
     const std::string path = m_strWorkspacePath.empty() ? WelcomeFile() : m_strWorkspacePath;
-    if (OpenUnsaved(path)) return;
     if (IsUnsavedWelcome(path)) return ShowWelcome();
     if (Read(path)) return NameRestored(path, m_mapWorkspaceProblems.empty());
     Forget();
     OfferRemains(m_namedAtStart ? "This workspace" : "The last workspace", path);
-}
-
-static std::string UnsavedFile() { return PathJoin(GetUserFolder(), "Unsaved.dat"); }
-
-void Workspace::KeepUnsaved() {
-    if (IsDirty() && !Frame().ChildViews().empty()) Write(UnsavedFile());
-}
-
-bool Workspace::OpenUnsaved(const std::string& path) {
-    if (m_namedAtStart || !FileExists(UnsavedFile())) return false;
-    const std::string question = Format("Ravolt was ended before your changes to %s were saved.\nOpen them?", NameOf(path));
-    const bool opened = AfxMessageBox(question, MB_ICONQUESTION | MB_YESNO) == IDYES && Read(UnsavedFile());
-    for (const char* ending : {"", "-bak"}) std::ignore = DeleteFile(UnsavedFile() + ending);
-    if (!opened) return false;
-    NameRestored(path, m_mapWorkspaceProblems.empty());
-    MarkDirty(true);
-    return true;
 }
 
 // Its file comes with the first Save. Until then it is made anew for the screen of each start.

@@ -21,7 +21,6 @@ public:
     bool Read(const std::string& path);
     bool OfferRemains(const char* what, const std::string& path); // tells that the file can't be read; true: a part of it was opened
     void Forget();                                                // an unnamed workspace from now on
-    void KeepUnsaved();                                           // for the next start, when nobody can be asked
 
     void MarkDirty(bool dirty);
     bool IsDirty() const { return m_bWorkspaceModified; }
@@ -42,7 +41,6 @@ private:
     void Restore(Stored& stored, const std::string& path);
     void NameRestored(const std::string& path, bool whole);
     void ShowWelcome();
-    bool OpenUnsaved(const std::string& path);
     void Rename(const std::string& path); // the open workspace is in that file now
     bool AskFileName(bool open, std::string& path);
     void LoadHotkeys();
