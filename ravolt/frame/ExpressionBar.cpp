@@ -182,8 +182,6 @@ void ExpressionBar::Show(std::string expression, bool tickWord, bool apply, bool
     }
     DropTyped();
     m_bToolbarToTopViewOnly = topViewOnly;
-    if (apply || m_symbolIsOfOthers != Frame().GetTopView()) m_symbolIsOfOthers = nullptr;
-    if (m_symbolIsOfOthers) expression.replace(0, std::min(expression.rfind(','), expression.size()), m_strToolbarSymbol);
     const size_t comma = expression.rfind(',');
     if (comma != std::string::npos) {
         const std::vector<std::string> parts = Split(expression.substr(comma + 1), ':');
@@ -271,7 +269,6 @@ void ExpressionBar::Apply() {
     const ExprLink::Wanted taken = isTyped && !views.empty() ? TakenBy(views) : ExprLink::Wanted{true, true};
     const auto* top = dynamic_cast<const CQView*>(Frame().GetTopView());
     const bool keepsSymbol = isTyped && taken.symbol && top && top->Link().FollowsAny() && !top->Link().Wants(false, false, true).symbol;
-    m_symbolIsOfOthers = keepsSymbol ? top : nullptr;
     TellViews(views, [&](CQView& view) { view.FollowExpression(text); });
     m_refused |= isTyped && top && !top->Link().FollowsAny(); // the status line will say so when the others don't know it
     if (!m_windowsMayOpen)

@@ -82,8 +82,7 @@ private:
     std::optional<Restored> m_restored; // what has been told
     bool m_requesting = false;
     bool m_windowsMayOpen = false;
-    std::string m_forFirstWindows;             // applied before they may
-    std::optional<const CView*> m_typedFor;    // the top view while the boxes hold typed text that is not applied yet; only compared
-    const CView* m_symbolIsOfOthers = nullptr; // the top view, after a typed symbol that it left to the others; only compared
-    bool m_symbolBegun = false;                // he is still writing the symbol
+    std::string m_forFirstWindows;          // applied before they may
+    std::optional<const CView*> m_typedFor; // the top view while the boxes hold typed text that is not applied yet; only compared
+    bool m_symbolBegun = false;             // he is still writing the symbol
 };
