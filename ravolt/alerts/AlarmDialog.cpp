@@ -32,7 +32,7 @@ std::string StatePath() { return PathJoin(GetUserFolder(), "AlertDialog.dat"); }
 std::vector<std::string> FieldNames() {
     std::vector<std::string> names;
     for (const QuoteField* field : QuoteFields())
-        if (field->AllowsAlerts()) names.push_back(field->name);
+        if (field->AllowsAlerts() && IsQuoteFieldAvailable(field->id)) names.push_back(field->name);
     return names;
 }
 
