@@ -90,11 +90,12 @@ void QuoteReader::FollowDay(const IQuote& quote, ESummary& summary, SummaryChang
 }
 
 // Before the first trade after a split the last price is still that of an old share. The previous close comes in new ones with the trade.
-void QuoteReader::CountTodaysShares(const IQuote& quote, ESummary& summary) const {
+void QuoteReader::CountTodaysShares(const IQuote& quote, ESummary& summary) {
     const ETime today = m_session.GetServerETime().GetDate();
     const int32_t trades = GetQuoteLong(quote, IQuote::FIELD_TICK_VOLUME);
     double close;
     if (int32_t before; summary.GetField(Sum::Ticks, &before) && before && trades >= before) return; // no new day's first
+    if (std::exchange(m_countedDay, today) == today) return;                                         // some quotes count no trades
     if (!quote.GetDouble(IQuote::FIELD_PREVIOUS_CLOSE, close) || SharesForOne(quote.GetSymbol(), today - ETime::kDay, today) == 1) return;
     summary.SetValue(Sum::Last, DoubleToPrice(close, summary.GetPriceType()));
 }

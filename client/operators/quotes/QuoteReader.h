@@ -23,11 +23,12 @@ public:
 
 private:
     void FollowDay(const IQuote& quote, ESummary& summary, SummaryChanges& changed);
-    void CountTodaysShares(const IQuote& quote, ESummary& summary) const;
+    void CountTodaysShares(const IQuote& quote, ESummary& summary);
     void MakeRecords(const IQuote& quote, const ESummary& summary);
     void ReadField(const IQuote& quote, const SnapshotField& field, ESummary& summary, SummaryChanges& changed) const;
 
     SessionServices& m_session;
     std::vector<ETrade> m_records;
     bool m_everything = true;
+    ETime m_countedDay; // whose splits are in the last price
 };
