@@ -64,6 +64,10 @@ bool SpeaksForBar(const CQView& window) {
     return window.Link().FollowsAny() && (top == &window || (top && !top->Link().FollowsAny()));
 }
 
+bool NamesItsSymbol(const CQView& window, const std::string& before, const std::string& symbol) {
+    return Frame().IsTopView(&window) && (before != symbol || window.Link().Wants(false, false, true).symbol);
+}
+
 std::string RefusalText(const std::string& expression, const std::string& name) {
     const std::string symbol = Trim(SymbolPart(expression));
     const bool asksForTrades = IsTickExpression(expression) || FindTopLevelComma(expression) == std::string::npos;

@@ -39,6 +39,8 @@ private:
 
 // Whether the expression bar shows what `window` has: it is on top, or a quote sheet is, which takes no expression.
 bool SpeaksForBar(const CQView& window);
+// Whether it names there what it has just asked for. One that keeps its symbol for a new interval leaves that of the others in the bar.
+bool NamesItsSymbol(const CQView& window, const std::string& before, const std::string& symbol);
 
 // Why CreateTRecordSet has just refused `expression` for good. `name` is what its window calls it.
 std::string RefusalText(const std::string& expression, const std::string& name);

@@ -40,7 +40,8 @@ bool ChartExpression::SetExpression(const std::string& text, bool forced, bool l
     const std::string current = Asked();
     std::string next = text;
     if (!wanted.symbol && !wanted.interval) return false;
-    const bool changed = wanted.symbol && wanted.interval ? text != current : MergeExprParts(wanted.symbol, next, text, current);
+    const bool whole = wanted.symbol && wanted.interval && FindTopLevelComma(text) != text.npos;
+    const bool changed = whole ? text != current : MergeExprParts(wanted.symbol, next, text, current);
     if (!changed && (m_pending.Text().empty() || m_pending.IsWaiting())) return false; // an unknown symbol may be asked for again
     return ChangeExprByUser(next, active && !forced);
 }
@@ -92,7 +93,8 @@ bool ChartExpression::ChangeExpr(const std::string& given, bool tellUnknown) {
     // From now on the symbol is written as the service writes it, so that drawings and scales are found again.
     if (std::string shown; curve && curve->GetExpr(shown, true)) {
         expr = shown;
-        if (Frame().IsTopView(&m_view)) Frame().ShowExpressionInToolbar(SymbolPart(expr), {.tickWord = ticks});
+        if (NamesItsSymbol(m_view, SymbolPart(m_strExpr), SymbolPart(expr)))
+            Frame().ShowExpressionInToolbar(SymbolPart(expr), {.tickWord = ticks});
         if (ticks) m_tickFilter.AppendRequestParameters(expr);
     }
     m_strExpr = expr;

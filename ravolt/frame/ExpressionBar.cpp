@@ -39,6 +39,7 @@ ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
     for (const int code : {CBN_DROPDOWN, CBN_CLOSEUP}) OnControl(kSymbolBox, code, &ExpressionBar::SelectSymbol);
     OnControl(kIntervalBox, CBN_SELENDOK, &ExpressionBar::OnIntervalChosen);
     OnControl(kIntervalBox, CBN_SETFOCUS, &ExpressionBar::SelectInterval);
+    for (const UINT box : {kSymbolBox, kIntervalBox}) OnControl(box, CBN_KILLFOCUS, &ExpressionBar::OnFocusLeft);
     OnCommand(kWholeDayBox, &ExpressionBar::OnGo); // the check box would swallow the next symbol
     OnCommand(ID_EXPRESSION_GO, &ExpressionBar::OnGo);
     OnCommand(IDOK, &ExpressionBar::OnEnter); // in one of the boxes
@@ -156,12 +157,29 @@ void ExpressionBar::OnEnter() {
 // Whoever clicks an interval or a symbol means to type another one. Only in a formula he may look for a place.
 void ExpressionBar::NoteClick(const CWnd* target) {
     m_isClicked = target && m_wndExpressionBar.IsChild(target);
-    if (!m_isClicked) return;
+    if (!m_isClicked) {
+        CView* top = Frame().GetTopView();
+        if (top && target && (target == top || top->IsChild(target)) && std::exchange(m_hasReturned, false))
+            top->OnActivateView(TRUE, top, top);
+        return;
+    }
     const bool atInterval = IntervalBox()->IsChild(target);
     if (!atInterval && (!SymbolBox()->IsChild(target) || IsFormula(SymbolBox()->GetWindowText().c_str()))) return;
     PostFunction([this, atInterval, frame = m_frame.m_hWnd] { // after the click's own work
         if (IsWindow(frame)) atInterval ? SelectInterval() : SelectSymbol();
     });
+}
+
+// What stands there may be the others' symbol, and the next alert is meant for it. Only a click means the window on top.
+void ExpressionBar::KeepDuring(const std::function<void()>& activate) {
+    m_isReturning = m_hasReturned = true;
+    activate();
+    m_isReturning = false;
+}
+
+void ExpressionBar::NoteRestored(const ExprLink& link) {
+    m_restored->symbol |= link.m_nSymbolLink == kLinkAlways;
+    m_restored->interval |= link.m_nIntervalLink == kLinkAlways;
 }
 
 bool ExpressionBar::BeginsOnButton(const MSG& message) {
@@ -173,12 +191,12 @@ bool ExpressionBar::BeginsOnButton(const MSG& message) {
 
 void ExpressionBar::Show(std::string expression, bool tickWord, bool apply, bool topViewOnly) {
     CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
-    if (!symbolBox || (!apply && IsTyping())) return;
+    if (!symbolBox || (!apply && (m_isReturning || IsTyping()))) return;
     if (m_restored) {
         const size_t end = std::min(expression.rfind(','), expression.size());
         const bool hasInterval = end < expression.size();
-        if (hasInterval && std::exchange(m_restored->interval, true)) expression.resize(end);
-        if (std::exchange(m_restored->symbol, true)) expression.replace(0, end, symbolBox->GetWindowText());
+        if (hasInterval && m_restored->interval) expression.resize(end);
+        if (m_restored->symbol) expression.replace(0, end, symbolBox->GetWindowText());
     }
     DropTyped();
     m_bToolbarToTopViewOnly = topViewOnly;
@@ -197,7 +215,7 @@ void ExpressionBar::Show(std::string expression, bool tickWord, bool apply, bool
     symbolBox->EnableWindow();
     if (HasFocus(*symbolBox)) symbolBox->SetEditSel(0, -1);
     if (apply)
-        Apply();
+        Apply(comma == std::string::npos);
     else
         m_strToolbarSymbol = expression.substr(0, comma);
     RefreshWholeDay(intervalBox->GetWindowText());
@@ -250,7 +268,7 @@ static void KeepHeadlinesWindows(std::vector<CView*>& views) {
     if (!std::ranges::all_of(views, isOther)) std::erase_if(views, isOther);
 }
 
-void ExpressionBar::Apply() {
+void ExpressionBar::Apply(bool symbolAlone) {
     if (Globals().m_bClientClosing) return;
     m_isClicked = m_viewHasKeys = false;
     const bool isTyped = m_typedFor.has_value();
@@ -269,7 +287,7 @@ void ExpressionBar::Apply() {
     const ExprLink::Wanted taken = isTyped && !views.empty() ? TakenBy(views) : ExprLink::Wanted{true, true};
     const auto* top = dynamic_cast<const CQView*>(Frame().GetTopView());
     const bool keepsSymbol = isTyped && taken.symbol && top && top->Link().FollowsAny() && !top->Link().Wants(false, false, true).symbol;
-    TellViews(views, [&](CQView& view) { view.FollowExpression(text); });
+    TellViews(views, [&](CQView& view) { view.FollowExpression(symbolAlone ? SymbolPart(text) : text); });
     m_refused |= isTyped && top && !top->Link().FollowsAny(); // the status line will say so when the others don't know it
     if (!m_windowsMayOpen)
         m_forFirstWindows = text;
@@ -355,6 +373,15 @@ void ExpressionBar::DropTyped() {
     }
     m_typedFor.reset();
     m_intervalFromComma = false;
+}
+
+// Whoever leaves half-typed text for a window has given it up. A dialog, or the other box, only comes between.
+void ExpressionBar::OnFocusLeft() {
+    if (!m_typedFor) return;
+    PostFunction([this, frame = m_frame.m_hWnd] {
+        const CWnd* focus = IsWindow(frame) ? CWnd::GetFocus() : nullptr;
+        if (focus && m_frame.MDIClient()->IsChild(focus)) DropTyped();
+    });
 }
 
 // Escape also gives the keys to the window, as a click on it does.

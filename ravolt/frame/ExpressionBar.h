@@ -3,6 +3,7 @@
 #pragma once
 #include "platform/ui/include/ControlBar.h"
 #include "platform/ui/include/ListBox.h"
+#include "ravolt/base/ExprLink.h"
 #include "ravolt/frame/FramePart.h"
 #include "ravolt/frame/SymbolMap.h"
 
@@ -26,8 +27,9 @@ public:
     bool GetExpression(std::string& text, bool map, bool withInterval);
     bool GetInterval(std::string& text) const; // false when the box is empty
     void Show(std::string expression, bool tickWord, bool apply, bool topViewOnly);
-    void Apply();
-    void BeginRestore() { m_restored.emplace(); } // a workspace's windows tell what they show, the top one first: that stays
+    void Apply(bool symbolAlone = false);         // then the windows keep their intervals
+    void BeginRestore() { m_restored.emplace(); } // a workspace's windows tell what they show
+    void NoteRestored(const ExprLink& link);      // of the one that has told: what always follows the bar knows what stood there
     void EndRestore() { m_restored.reset(); }
     void Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly); // soon, or at once when a setting says so
     void OpenFirstWindows(const std::function<void()>& open);                                 // what was typed before is meant for them
@@ -37,6 +39,7 @@ public:
     bool LeavesToView(const MSG& message);   // arrows and the like, after Enter
     bool BeginsOnButton(const MSG& message); // a letter there begins the next symbol, as everywhere
     void NoteClick(const CWnd* target);
+    void KeepDuring(const std::function<void()>& activate); // the main window comes back, from a dialog for instance
     void EnableSymbol(bool enable);
     void AddRecentSymbol(const std::string& symbol);
     void TrimRecentSymbols(int most);
@@ -51,6 +54,7 @@ public:
 private:
     void OnSymbolChanged();
     void OnIntervalChanged();
+    void OnFocusLeft();
     void SelectInterval();
     void SelectSymbol();
     void OnSymbolChosen();
@@ -71,16 +75,14 @@ private:
     CSymbolMap m_symbolMap;
     std::string m_strToolbarSymbol, m_strToolbarInterval; // the last valid ones
     bool m_bToolbarToTopViewOnly = false;
-    bool m_wholeDay = false;          // what the box had before an interval without that choice
-    bool m_intervalFromComma = false; // a comma behind the symbol has led to the interval box: what is typed there is no symbol
-    bool m_refused = false;           // the status line says why
-    bool m_isClicked = false;         // the last click went into the bar, and nothing was applied since
-    bool m_viewHasKeys = false;       // he has moved about in the window since he typed its symbol
-    struct Restored {
-        bool symbol = false, interval = false;
-    };
-    std::optional<Restored> m_restored; // what has been told
+    bool m_wholeDay = false;                    // what the box had before an interval without that choice
+    bool m_intervalFromComma = false;           // a comma behind the symbol has led to the interval box: what is typed there is no symbol
+    bool m_refused = false;                     // the status line says why
+    bool m_isClicked = false;                   // the last click went into the bar, and nothing was applied since
+    bool m_viewHasKeys = false;                 // he has moved about in the window since he typed its symbol
+    std::optional<ExprLink::Wanted> m_restored; // what is known of the boxes
     bool m_requesting = false;
+    bool m_isReturning = false, m_hasReturned = false; // and no window was clicked since
     bool m_windowsMayOpen = false;
     std::string m_forFirstWindows;          // applied before they may
     std::optional<const CView*> m_typedFor; // the top view while the boxes hold typed text that is not applied yet; only compared

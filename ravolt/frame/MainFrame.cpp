@@ -229,7 +229,7 @@ void CMainFrame::OnDestroy() {
 }
 
 void CMainFrame::OnActivate(UINT state, CWnd* other, BOOL minimized) {
-    CMDIFrameWnd::OnActivate(state, other, minimized);
+    m_expression->KeepDuring([&] { CMDIFrameWnd::OnActivate(state, other, minimized); });
     m_alarms->OnActivated();
 }
 

@@ -301,8 +301,10 @@ void Workspace::Restore(Stored& stored, const std::string& path) {
             ::SendMessage(lost, WM_CLOSE);
             RecordProblem("A window that the file no longer holds");
         } else if (readable) {
-            if (auto* view = dynamic_cast<CQView*>(CWnd::FromWindowHandle(restored.view)))
+            if (auto* view = dynamic_cast<CQView*>(CWnd::FromWindowHandle(restored.view))) {
                 restored.replaced ? void(view->SkipState(stream)) : view->RestoreState(stream);
+                m_frame.m_expression->NoteRestored(view->Link());
+            }
             if (stream.IsCut() && m_mapWorkspaceProblems.empty()) RecordProblem("Damaged window");
             stream.ForgetCut(); // the next one may be whole
         }

@@ -106,8 +106,12 @@ void EQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
 
 // The linked windows have brought the symbol that was chosen here. Any other is that of a window which has nothing to do with the sheet.
 void EQuoteView::CorrectToolbar() const {
+    const auto isLinked = [](const CView* view) {
+        const auto* window = dynamic_cast<const CQView*>(view);
+        return window && window->Link().m_nSymbolLink == kLinkAlways;
+    };
     std::string shown;
-    Frame().GetToolbarExpression(shown, false, false);
+    if (std::ranges::any_of(Frame().ChildViews(), isLinked)) Frame().GetToolbarExpression(shown, false, false);
     for (int line = 0; line < m_rows.Count(); ++line)
         if (const QuoteRecord* row = m_rows.QuoteAt(line); row && IsSameSymbol(row->GetExpr(true), shown)) return;
     if (const QuoteRecord* row = CurrentQuote()) Frame().ShowExpressionInToolbar(row->GetExpr());

@@ -36,7 +36,8 @@ bool EBASView::SetExpression(const std::string& text, bool forced, bool linkOnly
     if (!wanted.symbol && !wanted.interval) return false;
     const std::string current = AskedExpression();
     std::string next = text;
-    const bool changed = wanted.symbol && wanted.interval ? text != current : MergeExprParts(wanted.symbol, next, text, current);
+    const bool whole = wanted.symbol && wanted.interval && FindTopLevelComma(text) != text.npos;
+    const bool changed = whole ? text != current : MergeExprParts(wanted.symbol, next, text, current);
     const bool wasUnknown = !m_pending.Text().empty() && !m_pending.IsWaiting(); // it may be asked for again
     if ((!changed && !wasUnknown) || Trim(SymbolPart(next)).empty()) return false;
     Frame().MarkWorkspaceDirty();
@@ -78,6 +79,7 @@ bool EBASView::ChangeExpr(const std::string& given, bool tellUnknown) {
     }
 
     m_pending.Forget();
+    const std::string before = m_records.Set() ? SymbolOf(*m_records.Set()) : "";
     m_expression = text;
     m_symbolMap = std::move(map);
     m_endsInPast = m_options.goTo.on && !ReadsDataManagerTicks(set);
@@ -87,7 +89,7 @@ bool EBASView::ChangeExpr(const std::string& given, bool tellUnknown) {
     m_records.Adopt(set, m_endsInPast);
     if (const std::string symbol = SymbolOf(*set); !symbol.empty()) {
         Frame().AddRecentSymbol(symbol);
-        if (Frame().IsTopView(this)) Frame().ShowExpressionInToolbar(symbol);
+        if (NamesItsSymbol(*this, before, symbol)) Frame().ShowExpressionInToolbar(symbol);
     }
     UpdateTitle();
     ShowRecords();

@@ -126,9 +126,12 @@ void DockLayout::FollowFrame() {
     for (auto& [bar, window] : m_floating) {
         const bool show = IsShown(*bar) && m_frame.IsWindowVisible();
         if (show == window->IsWindowVisible()) continue;
+        const CWnd* focus = CWnd::GetFocus();
+        const bool hadKeys = focus && bar->IsChild(focus);
         bar->SetParent(show ? static_cast<CWnd*>(window.get()) : &m_frame);
         if (show) window->Fit(Measure(*bar, -1));
         window->ShowWindow(show ? SW_SHOWNA : SW_HIDE);
+        if (hadKeys) m_frame.SetFocus(); // they would reach no window
     }
 }
 
