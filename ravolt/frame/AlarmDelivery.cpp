@@ -134,6 +134,7 @@ void AlarmDelivery::BindCommands() {
 
 void AlarmDelivery::OnAddAlert() {
     if (CView* top = m_frame.GetTopView(); top && top->OnCmdMsg(ID_ADD_ALERT, CN_COMMAND)) return; // it has a symbol of its own
+    if (m_frame.m_interruptions->TellRefusal()) return;
     AlarmPreset preset{.field = int16_t(Prefs().m_nAlertFieldIxDefault), .parent = &m_frame};
     m_frame.GetToolbarExpression(preset.symbol, true, false);
     AskNewAlarm(preset);

@@ -45,6 +45,15 @@ void Interruptions::TellLater(const std::string& text, bool isRefusal) {
 
 void Interruptions::ForgetRefusals() { std::erase_if(m_messages, std::mem_fn(&Message::isRefusal)); }
 
+bool Interruptions::TellRefusal() {
+    const auto refusal = std::ranges::find_if(m_messages, &Message::isRefusal);
+    if (refusal == m_messages.end()) return false;
+    const std::string text = refusal->firstLine + refusal->detail;
+    ForgetRefusals();
+    ShowNotice(text);
+    return true;
+}
+
 void Interruptions::Housekeeping() {
     if (m_messages.empty() || IsProgramClosing() || !AreWelcome() || std::exchange(m_telling, true)) return;
     PostFunction([this, frame = m_frame.m_hWnd] { // outside the frame's timer, which doesn't tick again before it returns

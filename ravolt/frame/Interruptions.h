@@ -12,6 +12,7 @@ public:
     // In a message box, which what comes meanwhile shares; equal first lines are told once.
     void TellLater(const std::string& text, bool isRefusal = false);
     void ForgetRefusals(); // another symbol has been typed
+    bool TellRefusal();    // now, if there is one: what he does next is meant for that symbol
     void Housekeeping();   // each second
 
 private:
