@@ -1,15 +1,11 @@
 // The data manager: takes the feed in and serves it to the programs of this and other computers.
 #include "daskel/dialogs/DaskelFrame.h"
 #include "platform/core/include/Bus.h"
-#include "platform/core/include/Crash.h"
+#include "platform/core/include/EndRequests.h"
 #include "platform/core/include/Threads.h"
 #include "platform/ui/include/WinApp.h"
 
-#include <csignal>
-
 namespace {
-
-CSafeEvent& s_endRequested = *new CSafeEvent; // a signal may come as long as the process lives
 
 class CDaskelApp : public CWinApp {
 public:
@@ -23,10 +19,8 @@ public:
             if (running && !quiet && ::ShowWindow(running, SW_RESTORE)) ::SetForegroundWindow(running);
             return FALSE;
         }
-        for (const int request : {SIGTERM, SIGINT, SIGHUP}) std::signal(request, [](int) { s_endRequested.Set(); });
-
         m_shell = std::make_unique<CMainWindow>(m_lpCmdLine);
-        m_endWatch.Start([this] { return AwaitEndRequest(); });
+        m_endRequests.emplace([this] { m_shell->CloseOnRequest(); }); // as closing the window, so that what is to be kept is saved
         // Other programs take the frame as the sign that the server listens.
         m_shell->Start();
         DaskelFrame* frame = DaskelFrame::Open(*m_shell);
@@ -36,26 +30,16 @@ public:
     }
 
     int ExitInstance() override {
-        s_endRequested.Set();
-        m_endWatch.Join();
+        m_endRequests.reset();
         m_shell.reset();
         m_onlyCopy.reset();
         return 0;
     }
 
 private:
-    // The system's request to end counts as closing the window, so that what is to be kept is saved.
-    int AwaitEndRequest() {
-        s_endRequested.Wait(INFINITE);
-        PostFunction([this] {
-            if (m_shell) m_shell->CloseOnRequest();
-        });
-        return 0;
-    }
-
     std::optional<CMutex> m_onlyCopy;
     std::unique_ptr<CMainWindow> m_shell;
-    CThread m_endWatch;
+    std::optional<EndRequests> m_endRequests;
 };
 
 CDaskelApp theApp;

@@ -4,6 +4,7 @@
 #include "client/include/ArkwellClient.h"
 #include "outside/pardo/pardo.h"
 #include "platform/core.h"
+#include "platform/core/include/EndRequests.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/StoredLook.h"
@@ -15,6 +16,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/export/DataTestRun.h"
+#include "ravolt/frame/Closing.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/FrameBars.h"
 #include "ravolt/frame/GlobalsHelper.h"
@@ -86,6 +88,10 @@ BOOL RavoltApp::InitInstance() {
     RestorePlacement(*frame);
     if (frame->m_toolbars) frame->m_toolbars->LoadState();
     frame->UpdateWindow();
+    if (!m_testRun)
+        m_endRequests = std::make_unique<EndRequests>([this] {
+            if (m_pMainWnd) static_cast<CMainFrame*>(m_pMainWnd)->m_closing->CloseUnasked();
+        });
     if (!arguments.empty() && IsWorkspaceName(arguments[0]) && frame->m_workspace) frame->m_workspace->SetPath(arguments[0]);
     if (!PardoInit(PathJoin(ProgramFolder(), "Ravolt.chm").c_str(), 1)) return FALSE;
     if (Kvr_VantriqInit(kVantriqVersion)) return TRUE;
@@ -182,6 +188,7 @@ void RavoltApp::RegisterWindowKind(const WindowKind& kind) {
 // ---- End
 
 int RavoltApp::ExitInstance() {
+    m_endRequests.reset();
     if (m_chartPrefsRead) SaveStream(ChartPrefsFile(), "The chart preferences", [](StreamData& stream) { ChartPrefs().Save(stream); });
     const int code = CWinApp::ExitInstance();
     if (m_testRun) m_testRun->Stop();

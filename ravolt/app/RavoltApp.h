@@ -12,6 +12,7 @@
 class CGlobals;
 class CMainFrame;
 class DataTestRun;
+class EndRequests;
 
 std::span<const WindowKind> WindowKinds(); // all that the program has, in the order of registration
 
@@ -40,5 +41,6 @@ private:
     CMutex m_onlyCopy{"ravolt"}; // held from start to end
     std::unique_ptr<CGlobals> m_globals;
     std::unique_ptr<DataTestRun> m_testRun; // with "/out"
-    bool m_chartPrefsRead = false;          // else another copy's file would be replaced at the end
+    std::unique_ptr<EndRequests> m_endRequests;
+    bool m_chartPrefsRead = false; // else another copy's file would be replaced at the end
 };

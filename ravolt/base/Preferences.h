@@ -8,6 +8,7 @@
 
 // The places in Preferences::m_alertState, and the bits of the last one: what a double click in the alert list does.
 // clang-format off
+enum SavePrompt { kAskToSave, kNeverSave, kAlwaysSave }; // when a workspace with changes closes
 enum AlertStatePlace { kKeepPendingDays, kKeepTriggeredDays, kAlertOpenActions };
 enum AlertOpenAction : int32_t { kOpenAlertDialog = 1, kOpenAlertWorkspace = 2, kOpenAlertSymbol = 4 };
 // clang-format on
@@ -25,7 +26,7 @@ struct Preferences {
     // Workspaces and titles
     int32_t m_nChildWindowTitleFormat = 3;
     int32_t m_bShowFullWorkspaceOnTitleBar = 0;
-    int32_t m_bSavePrompt = 1, m_nSavePromptChoice = 0;  // choice: 0 ask, 1 don't save, 2 save without asking
+    int32_t m_bSavePrompt = 1, m_nSavePromptChoice = 0;  // choice: of SavePrompt
     int32_t m_bWorkspaceFormat3 = 0;                     // write what version 3 can read
     int32_t m_nMRUMax = 30;                              // symbols that the expression bar remembers
     int32_t m_bExprSend = 0, m_bWorkspaceSend = 0;       // tell other programs

@@ -32,17 +32,19 @@ Closing::Closing(CMainFrame& frame) : FramePart(frame) {}
 bool Closing::ProcessDirtyWorkspace() {
     Workspace* workspace = m_frame.m_workspace.get();
     if (!workspace || !workspace->IsDirty()) return true;
-    switch (Prefs().m_nSavePromptChoice) {
-    case 1: return true;
-    case 2: return workspace->Save();
+    const int choice = Prefs().m_nSavePromptChoice;
+    if (choice == kAlwaysSave) return workspace->Save();
+    if (choice == kNeverSave || (workspace->Name().empty() && Frame().ChildViews().empty())) {
+        workspace->ForgetUnsaved();
+        return true;
     }
-    if (workspace->Name().empty() && Frame().ChildViews().empty()) return true;
     const std::string name = workspace->Name().empty() ? "<unnamed workspace>" : workspace->Name();
     PlaySound("SystemExclamation");
     CDlgSaveWorkspace dialog(workspace->Path().empty() ? "Save current workspace?" : Format("Save changes to %s?", name),
                              Prefs().m_nSavePromptChoice, &m_frame);
     const int answer = dialog.DoModal();
     workspace->SaveWorkspaceSaveOption(dialog.m_option);
+    if (answer == IDNO) workspace->ForgetUnsaved();
     return answer == IDYES ? workspace->Save() : answer == IDNO;
 }
 
@@ -50,16 +52,23 @@ void Closing::OnClose() {
     if (m_asking || m_bClosing) return;
     m_asking = true;
     DataTestRun* const unattended = DataTestRun::Current(); // nobody is there to answer
-    if (unattended)
-        unattended->Stop();
-    else if (!m_frame.m_alarms->MayClose() || !ProcessDirtyWorkspace()) {
-        m_asking = false;
-        return;
-    }
+    if (unattended) unattended->Stop();
+    if (unattended || (m_frame.m_alarms->MayClose() && ProcessDirtyWorkspace())) Begin(!unattended);
+    m_asking = false;
+}
+
+void Closing::CloseUnasked() {
+    if (m_bClosing) return;
+    if (m_frame.m_workspace) m_frame.m_workspace->KeepUnsaved();
+    Begin(false);
+}
+
+void Closing::Begin(bool asks) {
+    if (m_bClosing) return;                        // unasked, while the questions stood open
     pArkwellClient->SetParam(Param::BeginClosing); // the library begins to close; Step follows it
 
-    int32_t closeDaskel = Prefs().m_bCloseDmAtShutdown && !(unattended && m_frame.m_daskel && m_frame.m_daskel->WasThere());
-    if (!unattended && Prefs().m_bCloseDmAtShutdownAskConfirmation && m_frame.m_daskel && DaskelWatch::FindDaskelWindow()) {
+    int32_t closeDaskel = Prefs().m_bCloseDmAtShutdown && !(DataTestRun::Current() && m_frame.m_daskel && m_frame.m_daskel->WasThere());
+    if (asks && Prefs().m_bCloseDmAtShutdownAskConfirmation && m_frame.m_daskel && DaskelWatch::FindDaskelWindow()) {
         CDlgCloseDmOnShutdown dialog(&m_frame);
         dialog.m_alsoClose = Prefs().m_bCloseDmAtShutdown;
         dialog.m_askAgain = Prefs().m_bCloseDmAtShutdownAskConfirmation;
@@ -70,7 +79,6 @@ void Closing::OnClose() {
     if (Quillmod* manager = Globals().m_pQuillmod) manager->SetIntSetting(kSettingCloseDataManager, closeDaskel);
     PrepareExit();
     m_bClosing = true;
-    m_asking = false;
 }
 
 void Closing::PrepareExit() {

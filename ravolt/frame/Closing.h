@@ -8,12 +8,14 @@ public:
 
     bool ProcessDirtyWorkspace(); // false: the user has cancelled, or saving failed
     void OnClose();
-    void Step(); // each second while closing; the last one destroys the frame
+    void CloseUnasked(); // when the desktop ends: the next start offers what wasn't saved
+    void Step();         // each second while closing; the last one destroys the frame
     void OnDestroy();
     bool IsClosing() const { return m_bClosing; }
     bool HasBegun() const { return m_asking || m_bClosing; } // the questions count, too
 
 private:
+    void Begin(bool asks);
     void PrepareExit();
     bool m_bClosing = false, m_asking = false;
 };

@@ -6,6 +6,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
+#include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/WinApp.h"
@@ -19,6 +20,7 @@
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/export/DataTestRun.h"
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
 #include "ravolt/frame/ExpressionBar.h"
@@ -78,6 +80,11 @@ static std::string HotkeyFile() { return PathJoin(GetUserFolder(), "HotkeyWorksp
 static std::string WelcomeFile() { return PathJoin(GetUserFolder(), "Welcome To Ravolt Plus 6.0.rvw"); }
 static bool IsUnsavedWelcome(const std::string& path) { return CompareNoCase(path, WelcomeFile()) == 0 && !FileExists(path); }
 
+// What a shutdown has kept of a workspace.
+static std::string UnsavedFile(const std::string& path) {
+    return path.empty() ? PathJoin(GetUserFolder(), "Unnamed.rvw-unsaved") : path + "-unsaved";
+}
+
 static std::string NameOf(const std::string& path) {
     const std::string file = PathTail(path);
     return CapitalizeFirst(file.substr(0, file.size() - PathExt(file).size()));
@@ -111,22 +118,23 @@ void Workspace::SetPath(const std::string& path) {
     m_namedAtStart = true;
 }
 
-void Workspace::Forget() {
-    m_strWorkspacePath.clear();
-    m_strWorkspaceName.clear();
+void Workspace::Forget() { TakeName(""); }
+
+void Workspace::TakeName(const std::string& path) {
+    m_strWorkspacePath = path;
+    m_strWorkspaceName = path.empty() ? "" : NameOf(path);
     m_frame.PostMessage(WM_UPDATE_TITLE);
 }
 
 void Workspace::Rename(const std::string& path) {
-    m_strWorkspacePath = path;
-    m_strWorkspaceName = NameOf(path);
+    TakeName(path);
     WriteProfileStringById("Workspace", "Current", path);
     if (CWinApp* app = AfxGetApp(); app && app->m_pRecentFileList) app->m_pRecentFileList->Add(path);
-    m_frame.PostMessage(WM_UPDATE_TITLE);
 }
 
 bool Workspace::Open(const std::string& path) {
     if (!m_frame.m_closing->ProcessDirtyWorkspace()) return false;
+    if (OpenUnsaved(path)) return true;
     if (IsUnsavedWelcome(path)) { // alerts that were made there lead back to it
         CloseAllChildren();
         ShowWelcome();
@@ -163,19 +171,47 @@ bool Workspace::OpenIfOther(const std::string& path) { return CompareNoCase(path
 void Workspace::Reopen() {
     m_frame.SetEmptyText("File, New opens a window, and File, Open Workspace all that you have saved together.");
     const std::string path = m_strWorkspacePath.empty() ? WelcomeFile() : m_strWorkspacePath;
+    if ((!m_namedAtStart && OpenUnsaved("")) || OpenUnsaved(path)) return;
     if (IsUnsavedWelcome(path)) return ShowWelcome();
     if (Read(path)) return NameRestored(path, m_mapWorkspaceProblems.empty());
     Forget();
     OfferRemains(m_namedAtStart ? "This workspace" : "The last workspace", path);
 }
 
+void Workspace::KeepUnsaved() {
+    if (!IsDirty() || Prefs().m_nSavePromptChoice == kNeverSave || Frame().ChildViews().empty()) return;
+    if (Prefs().m_nSavePromptChoice == kAlwaysSave && !m_strWorkspacePath.empty() && Save()) return;
+    std::ignore = WriteWindows(UnsavedFile(m_strWorkspacePath)); // nobody is there to be told
+}
+
+void Workspace::ForgetUnsaved() {
+    if (m_postponed != m_strWorkspacePath) std::ignore = DeleteFile(UnsavedFile(m_strWorkspacePath));
+}
+
+// It stays until it is saved or declined, so that another shutdown loses nothing either.
+bool Workspace::OpenUnsaved(const std::string& path) {
+    const std::string kept = UnsavedFile(path), name = path.empty() ? "a new workspace" : NameOf(path);
+    const bool isAlone = DataTestRun::Current() || (Environment("DISPLAY").empty() && Environment("WAYLAND_DISPLAY").empty());
+    if (isAlone || !FileExists(kept)) return false;
+    const std::string question = Format("Ravolt was ended before your changes to %s were saved.\n\nOpen them? "
+                                        "No discards them, and Cancel keeps them for the next time.",
+                                        name);
+    const int answer = AfxMessageBox(question, MB_ICONQUESTION | MB_YESNOCANCEL);
+    if (answer == IDNO) std::ignore = DeleteFile(kept);
+    if (answer == IDCANCEL) m_postponed = path;
+    if (answer != IDYES) return false;
+    if (!Read(kept)) return OfferRemains("What was kept", kept);
+    if (FileExists(path))
+        NameRestored(path, m_mapWorkspaceProblems.empty());
+    else
+        TakeName(path);
+    MarkDirty(true);
+    return true;
+}
+
 // Its file comes with the first Save. Until then it is made anew for the screen of each start.
 void Workspace::ShowWelcome() {
-    if (OpenWelcomeWindows(m_frame.MDIClient()->GetClientRect().Size())) {
-        m_strWorkspacePath = WelcomeFile();
-        m_strWorkspaceName = NameOf(m_strWorkspacePath);
-        m_frame.PostMessage(WM_UPDATE_TITLE);
-    }
+    if (OpenWelcomeWindows(m_frame.MDIClient()->GetClientRect().Size())) TakeName(WelcomeFile());
     MarkDirty(false);
 }
 
@@ -191,9 +227,7 @@ void Workspace::CloseAllChildren() {
 
 // ---- Writing
 
-bool Workspace::Write(const std::string& path) {
-    if (!ConfirmFileWritable(path)) return false;
-    std::ignore = CopyFile(path, path + "-bak"); // a new workspace has nothing to back up, and no backup must stop the save
+bool Workspace::WriteWindows(const std::string& path) const {
     StreamData stream;
     if (stream.Open(path, true)) {
         std::vector<const CQView*> views;
@@ -225,7 +259,13 @@ bool Workspace::Write(const std::string& path) {
         for (const CQView* view : views) view->SaveState(stream);
         stream.CloseBlock(states);
     }
-    if (!stream.Commit()) {
+    return stream.Commit();
+}
+
+bool Workspace::Write(const std::string& path) {
+    if (!ConfirmFileWritable(path)) return false;
+    std::ignore = CopyFile(path, path + "-bak"); // a new workspace has nothing to back up, and no backup must stop the save
+    if (!WriteWindows(path)) {
         AfxMessageBox(Format("The workspace could not be saved:\n%s", path), MB_ICONEXCLAMATION);
         return false;
     }
@@ -237,6 +277,7 @@ bool Workspace::Save() {
     if (m_strWorkspacePath.empty()) return SaveAs();
     const bool isNew = IsUnsavedWelcome(m_strWorkspacePath);
     if (!Write(m_strWorkspacePath)) return false;
+    ForgetUnsaved();
     if (isNew) Rename(m_strWorkspacePath); // only now can it be found among the recent ones
     return true;
 }
@@ -244,7 +285,9 @@ bool Workspace::Save() {
 bool Workspace::SaveAs() {
     std::string path = m_strWorkspacePath;
     if (!AskFileName(false, path) || !Write(path)) return false;
+    ForgetUnsaved(); // also of what is overwritten
     Rename(path);
+    ForgetUnsaved();
     return true;
 }
 

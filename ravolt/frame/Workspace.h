@@ -6,6 +6,7 @@
 
 #include <array>
 #include <map>
+#include <optional>
 #include <string>
 
 class Workspace : public FramePart {
@@ -21,6 +22,8 @@ public:
     bool Read(const std::string& path);
     bool OfferRemains(const char* what, const std::string& path); // tells that the file can't be read; true: a part of it was opened
     void Forget();                                                // an unnamed workspace from now on
+    void KeepUnsaved();                                           // beside its file, when nobody can be asked; the next one to open it is
+    void ForgetUnsaved();                                         // saved, or not wanted
 
     void MarkDirty(bool dirty);
     bool IsDirty() const { return m_bWorkspaceModified; }
@@ -38,9 +41,12 @@ public:
 
 private:
     struct Stored;
+    bool WriteWindows(const std::string& path) const;
     void Restore(Stored& stored, const std::string& path);
     void NameRestored(const std::string& path, bool whole);
     void ShowWelcome();
+    bool OpenUnsaved(const std::string& path); // if the user wants it
+    void TakeName(const std::string& path);
     void Rename(const std::string& path); // the open workspace is in that file now
     bool AskFileName(bool open, std::string& path);
     void LoadHotkeys();
@@ -60,4 +66,5 @@ private:
     std::array<std::string, 20> m_strHotkeyWorkspaces;
     std::string m_lastFolder;
     bool m_namedAtStart = false;
+    std::optional<std::string> m_postponed; // whose unsaved changes are to be offered again
 };

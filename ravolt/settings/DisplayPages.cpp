@@ -36,7 +36,6 @@ void CMainPropertyPage_Browser::DoDataExchange(CDataExchange& dx) {
 // ---- Workspaces
 
 constexpr UINT kSaveChoice = 1851;
-constexpr int kNeverRemind = 1, kSaveAutomatically = 2;
 
 static std::vector<DlgRow> WorkspaceRows() {
     return {Group("When opening a workspace or closing Ravolt..."),
@@ -67,11 +66,11 @@ CMainPropertyPage_Workspaces::CMainPropertyPage_Workspaces() : PreferencePage(kW
 
 void CMainPropertyPage_Workspaces::DoDataExchange(CDataExchange& dx) {
     PreferencePage::DoDataExchange(dx);
-    m_draft[&P::m_bSavePrompt] = m_draft[&P::m_nSavePromptChoice] != kNeverRemind; // older versions know only this
+    m_draft[&P::m_bSavePrompt] = m_draft[&P::m_nSavePromptChoice] != kNeverSave; // older versions know only this
 }
 
 void CMainPropertyPage_Workspaces::OnSaveChoice() {
-    if (static_cast<CComboBox*>(GetDlgItem(kSaveChoice))->GetCurSel() != kSaveAutomatically) return;
+    if (static_cast<CComboBox*>(GetDlgItem(kSaveChoice))->GetCurSel() != kAlwaysSave) return;
     AfxMessageBox("Note: The 'Save workspace changes automatically' option\r\ncan lead to the loss of the ability to undo accidental\r\n"
                   "changes to the workspace. Normally, when one makes an\r\nerror in a workspace, one has the choice of not saving\r\n"
                   "the change, and reloading the original workspace. This\r\noption could automatically save the unwanted change\r\n"
