@@ -322,16 +322,29 @@ void CBarSetRequesterB::TakeQuoteDay(int32_t day) {
     if (isComplete() && ReadyForFinalSend()) Send();
 }
 
+// From the open to the first trade a quote still has the prices of an earlier day, but its volume no more.
+static bool AwaitsFirstTrade(const IQuote& quote, int32_t now) {
+    double volume = 0, ticks = 0;
+    quote.GetDouble(IQuote::FIELD_TOTAL_VOLUME, volume);
+    quote.GetDouble(IQuote::FIELD_TICK_VOLUME, ticks);
+    const int32_t day = volume || ticks ? 0 : CGenericBar(quote, IBar::kDaily, false).GetStartTime();
+    return day && day < NormalizeBarTime(ToTradingDay(now, quote.GetSymbol()), IBar::kDaily);
+}
+
+// Else the history has that day.
+bool CBarSetRequesterB::TellsItsDay(const IQuote& quote) const {
+    return !quote.IsExpired() && !quote.IsPremarket() && !AwaitsFirstTrade(quote, m_manager.GetServerTime());
+}
+
 void CBarSetRequesterB::OnQuoteUpdate(IQuote* quote) {
     if (m_quoteDay) return;
     const auto held = shared_from_this();
-    if (quote->IsExpired() || quote->IsPremarket()) return TakeQuoteDay(0);
+    if (!TellsItsDay(*quote)) return TakeQuoteDay(0);
     if (const CGenericBar day(*quote, IBar::kDaily, false); day.IsValid()) TakeQuoteDay(day.GetStartTime());
 }
 
 int32_t CBarSetRequesterB::QuoteDay() const {
-    if (!m_quote || m_quote->IsExpired() || m_quote->IsPremarket()) return 0;
-    return CGenericBar(*m_quote, IBar::kDaily, false).GetStartTime();
+    return m_quote && TellsItsDay(*m_quote) ? CGenericBar(*m_quote, IBar::kDaily, false).GetStartTime() : 0;
 }
 
 bool CBarSetRequesterB::EndsBeforeToday() const { return m_interval == IBar::kDaily && m_quoteDay.value_or(0) > m_endTime; }

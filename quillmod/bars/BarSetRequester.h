@@ -148,8 +148,9 @@ private:
     static constexpr int kQuoteTimeout = 15; // seconds
     void StartHistory(int32_t quoteDay);
     void TakeQuoteDay(int32_t day); // 0: there is none
-    int32_t QuoteDay() const;       // 0: the quote has no bar for it
-    bool HasDayPassed() const;      // since the history was asked for
+    bool TellsItsDay(const IQuote& quote) const;
+    int32_t QuoteDay() const;  // 0: the quote has no bar for it
+    bool HasDayPassed() const; // since the history was asked for
     void AddToday();
     bool AddsUp() const { return m_reachesToday && m_interval != IBar::kDaily; } // weeks and months: today comes on top of their history
     bool AwaitsToday() const override { return !m_quoteDay; }

@@ -615,6 +615,16 @@ TEST_F(LongBars, AWeekThatLoadsAtTheOpenLosesNoDay) {
     EXPECT_EQ(set->GetLastBar()->GetVolume(), 1320u);
 }
 
+TEST_F(LongBars, AWeekHasTheLastDayUntilTheNextOneTrades) {
+    Subscribe(IBar::kWeekly);
+    SendToday(12, 0, "C@@@@@", 20120306); // after the open: the prices are left, the volume begins anew
+    RunTimers();
+    EXPECT_EQ(LastCall("RequestHistoryCount").end, 20120307);
+    Answer({{20120305, 1, 4, 0.5, 2, 1300}}, 1);
+    ASSERT_TRUE(set->IsComplete());
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 1300u);
+}
+
 TEST_F(LongBars, AWeekThatLoadsOverAnOutageOfDaysLosesNone) {
     Subscribe(IBar::kWeekly);
     SendToday(12, 300, "C@@@@@", 20120307);
