@@ -161,6 +161,7 @@ Part<Bar> History::Bars(int minutes, int64_t start, int64_t end, const HistoryOp
                 }
                 const int64_t begin = origin + FloorDiv(trade.time - origin, length) * length;
                 next = begin + length;
+                if (options.openTime) next = std::min(next, origin + kSecondsPerDay); // the next day is counted anew
                 bars.push_back({.start = begin});
             }
             bars.back().Add(trade.price, trade.size);

@@ -3,9 +3,11 @@
 #include "market/rules/History.h"
 #include "market/server/WebRequest.h"
 #include "platform/core/include/Calendar.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
+#include <algorithm>
 #include <charconv>
 
 namespace {
@@ -44,11 +46,13 @@ std::string Joined(const std::vector<std::string>& items) {
 } // namespace
 
 const LineSession::Verb LineSession::kVerbs[] = {
-    {"INFO", 1, &LineSession::Info},       {"TICKS", 3, &LineSession::Ticks}, {"BARS", 4, &LineSession::Bars},
-    {"DAYS", 4, &LineSession::Days},       {"BOOK", 2, &LineSession::Book},   {"CHAIN", 2, &LineSession::Chain},
-    {"CONVERT", 1, &LineSession::Convert}, {"NEWS", 1, &LineSession::News},   {"STORY", 1, &LineSession::Story},
+    {"INFO", 1, &LineSession::Info},       {"TICKS", 3, &LineSession::Ticks, 1, 2}, {"BARS", 4, &LineSession::Bars, 1, 3},
+    {"DAYS", 4, &LineSession::Days, 1, 3}, {"BOOK", 2, &LineSession::Book},         {"CHAIN", 2, &LineSession::Chain},
+    {"CONVERT", 1, &LineSession::Convert}, {"NEWS", 1, &LineSession::News, 5, 2},   {"STORY", 1, &LineSession::Story},
     {"SYMBOLS", 0, &LineSession::Symbols}, {"PING", 0, &LineSession::Ping},
 };
+
+static bool IsWholeOrEmpty(std::string_view text) { return text.empty() || AllDigits(text.substr(text[0] == '-')); }
 
 template <class... Field> void LineSession::Row(const Field&... fields) {
     Append(m_out, m_id);
@@ -116,7 +120,9 @@ void LineSession::Answer(std::string_view line) {
         for (const Verb& verb : kVerbs)
             if (verb.name == fields[1] && fields.size() >= verb.arguments + 2) {
                 fields.resize(std::max<size_t>(fields.size(), 10)); // what is left out is empty
-                status = (this->*verb.answer)(Arguments(fields).subspan(2));
+                const Arguments arguments = Arguments(fields).subspan(2);
+                if (std::ranges::all_of(arguments.subspan(verb.firstNumber, verb.numbers), IsWholeOrEmpty))
+                    status = (this->*verb.answer)(arguments);
                 break;
             }
     }

@@ -16,6 +16,7 @@ private:
         std::string_view name;
         size_t arguments; // at least
         int (LineSession::*answer)(Arguments);
+        size_t firstNumber = 0, numbers = 0; // which of them are whole numbers, or left out
     };
     static const Verb kVerbs[];
 

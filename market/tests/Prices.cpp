@@ -49,6 +49,19 @@ TEST(Prices, KeepTheirNumbers) {
     EXPECT_EQ(TradingDay(index, 15406).PriceAt(kOpen), 1629756);
 }
 
+TEST(History, ABarEndsWhereTheNextDayIsCountedFrom) {
+    const History history(Get("XYZ"), kLater);
+    const std::string options = "FORMT=T OPENTIME=" + std::to_string(kOpen);
+    for (const int minutes : {7, 13, 50}) {
+        const auto bars = history.Bars(minutes, kOpen, kOpen, HistoryOptions::Parse(options)).rows;
+        ASSERT_EQ(bars.size(), 1u) << minutes;
+        Bar sum;
+        for (const Bar& minute : history.Bars(1, kOpen, kOpen + minutes * 60 - 1, HistoryOptions::Parse(options)).rows)
+            sum.volume += minute.volume;
+        EXPECT_EQ(bars[0].volume, sum.volume) << minutes;
+    }
+}
+
 // Every bar is the sum of its ticks, however the answers are cut and wherever bars are counted from.
 TEST(History, BarsAreTheSumsOfTheirTicks) {
     std::mt19937 random(7);

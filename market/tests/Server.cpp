@@ -136,6 +136,8 @@ TEST_F(ServerTest, AnswersLinesAndSurvivesNonsense) {
     Client client(port);
     client.Send("7\tBARS\tXYZ\t5\t1331134200\t1331134499\n8\tDAYS\tZZX\t0\t5\t0\r\n");
     EXPECT_EQ(client.Read("8\tEND"), "7\t1331134200\t4392\t4394\t4381\t4382\t48200\t47\n7\tEND\t0\t0\t0\n8\tEND\t-12\t0\t0\n");
+    client.Send("6\tBARS\tXYZ\t5\t1331134200\tnow\n"); // no bars would look like a time without trades
+    EXPECT_EQ(client.Read("6\tEND"), "6\tEND\t-1\t0\t0\n");
 
     // A peer that asks for much and reads nothing holds up nobody but itself.
     Client deaf(port);
