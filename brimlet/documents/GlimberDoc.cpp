@@ -40,10 +40,14 @@ void CGlimberDoc::OnPropertyChanged(QueryProperty property, const CVariant& befo
     if (property == QueryProperty::State) {
         if (now.ToInt() == int32_t(QueryState::Disconnected) && !m_link.IsDownloading() && !m_link.Resend())
             OutputDebugString("The query could not be sent again.");
-        TellClient(ClientEvent::StateChanged, now);
+        m_awaitsHeadlines = now.ToInt() == int32_t(QueryState::Connected);
+        if (!m_awaitsHeadlines) TellClient(ClientEvent::StateChanged, now);
     }
     PropertyChange change{property, before, now};
     UpdateAllViews(nullptr, kQueryPropertyChanged, &change);
+    // A script that hears of the connection looks at the list at once, so it hears with the headlines.
+    if (property == QueryProperty::Count && !m_link.IsDownloading() && std::exchange(m_awaitsHeadlines, false))
+        TellClient(ClientEvent::StateChanged, int32_t(QueryState::Connected));
 }
 
 void CGlimberDoc::OnHeadlines(uint32_t flags, const std::shared_ptr<NewsCursor>& headlines) {

@@ -105,6 +105,7 @@ private:
 
     QueryLink m_link{*this};
     int32_t m_currentHeadline = kNoHeadline;
+    bool m_awaitsHeadlines = false; // the news service is there, and its client hasn't heard of it
     bool m_embedded = false;
     std::shared_ptr<CDispatch> m_clientEvents;
 };

@@ -11,5 +11,8 @@ with Desk(program="brimlet") as desk:
     desk.sees("Go")
     script = re.search(r"^    suite object.*?^    END$", PAGE.read_text(), re.S | re.M)[0].replace("    ", "")
     environment = desk.environment | {"PATH": f"{SUITE}/lib/ravolt:/usr/bin:/bin"}
-    answer = subprocess.run(["/bin/bash", "-c", script], env=environment, capture_output=True, text=True)
-    assert answer.returncode == 0 and "error" not in answer.stdout, answer.stdout + answer.stderr
+    hidden = script.replace("show\n", "").replace("merger", '""').replace("\nEND", "\nget Title\nEND")
+    for script in script, hidden:
+        answer = subprocess.run(["/bin/bash", "-c", script], env=environment, capture_output=True, text=True)
+        assert answer.returncode == 0 and "error" not in answer.stdout, answer.stdout + answer.stderr
+    assert re.search(r" - [1-9]\d*$", answer.stdout, re.M), answer.stdout
