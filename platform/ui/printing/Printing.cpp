@@ -5,6 +5,7 @@
 #include "platform/core/include/Registry.h"
 #include "platform/core/include/Services.h"
 #include "platform/qt.h"
+#include "platform/ui/dialogs/OwnerBlock.h"
 #include "platform/ui/drawing/ToolkitDC.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/WinApp.h"
@@ -111,6 +112,13 @@ std::unique_ptr<CDC> CreatePrinterDC() {
     return std::make_unique<CPrinterDC>(std::move(printer));
 }
 
+// By its own loop, since some take the choice over there. A program that closes finds it, and lets it go before its window.
+static int Run(QDialog& dialog, CWnd* parent) {
+    gallery::KeepWhenFinished(dialog);
+    const OwnerBlock block(parent, &dialog);
+    return dialog.exec();
+}
+
 bool AskPrinter(CWnd* parent, CPrintInfo& info) {
     if (!FixedFile().empty()) return true;
     CancelCapture();
@@ -119,8 +127,7 @@ bool AskPrinter(CWnd* parent, CPrintInfo& info) {
     const bool several = info.GetMaxPage() > info.GetMinPage();
     dialog.setOption(QAbstractPrintDialog::PrintPageRange, several);
     if (several) dialog.setMinMax(int(info.GetMinPage()), int(info.GetMaxPage()));
-    gallery::KeepWhenFinished(dialog);
-    if (dialog.exec() != QDialog::Accepted) return false;
+    if (Run(dialog, parent) != QDialog::Accepted) return false;
     Remember(*printer);
     if (printer->printRange() == QPrinter::PageRange && printer->fromPage() > 0) {
         info.SetMinPage(std::max(info.GetMinPage(), UINT(printer->fromPage())));
@@ -133,8 +140,7 @@ bool AskPrinterSetup(CWnd* parent) {
     CancelCapture();
     auto printer = MakePrinter();
     QPageSetupDialog dialog(printer.get(), ToolkitWindow(parent));
-    gallery::KeepWhenFinished(dialog);
-    if (dialog.exec() != QDialog::Accepted) return false;
+    if (Run(dialog, parent) != QDialog::Accepted) return false;
     Remember(*printer);
     return true;
 }
@@ -168,8 +174,7 @@ bool PreviewWithToolkit(CWnd* parent, const std::string& title, const std::funct
     bool print = false;
     PreviewDialog dialog(*printer, ToolkitWindow(parent), draw, [&] { print = true; });
     dialog.setWindowTitle(ToQt("Print Preview - " + title));
-    gallery::KeepWhenFinished(dialog);
-    dialog.exec();
+    Run(dialog, parent);
     return print;
 }
 
