@@ -446,7 +446,12 @@ void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
     const bool begins = !m_typedFor;
     m_typedFor = Frame().GetTopView();
-    const std::string typed = CleanText(intervalBox);
+    std::string typed = CleanText(intervalBox);
+    if (typed.ends_with(',') && AllDigits(typed.substr(0, typed.size() - 1))) { // a slip: no symbol is a number
+        typed.pop_back();
+        intervalBox.SetWindowText(typed);
+        intervalBox.SetEditSel(int(typed.size()), int(typed.size()));
+    }
     std::string text = typed;
     const bool hadBlanks = std::erase(text, ' ') > 0, mayBeFormula = !m_intervalFromComma && !typed.starts_with(' '); // "1 / XYZ"
     if (hadBlanks && !mayBeFormula) {
@@ -478,6 +483,7 @@ void ExpressionBar::OnIntervalChanged() {
             symbolBox.SetWindowText(text);
             symbolBox.SetFocus();
             symbolBox.SetEditSel(int(text.size()), int(text.size()));
+            if (text.ends_with(',')) return OnSymbolChanged(); // T and W are stocks, too
         }
         text = intervalBox.GetWindowText();
     }

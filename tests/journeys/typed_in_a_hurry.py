@@ -110,6 +110,10 @@ with Desk() as desk:
     desk.press("alt+Down", "Down", "Return")  # the list begins at what the box says
     desk.sees(kind="EChartView", inside="*:IBM,Q* --*")
 
+    for text, chart in (("W,60\n", "*:W,60 --*"), ("5,\n", "*:W,5 --*")):  # a stock that is called like an interval, and a slip
+        desk.type(text)
+        desk.sees(kind="EChartView", inside=chart)
+
     # Without any window a symbol opens its chart.
     while desk.windows():
         before = len(desk.windows())
