@@ -80,9 +80,10 @@ static std::string HotkeyFile() { return PathJoin(GetUserFolder(), "HotkeyWorksp
 static std::string WelcomeFile() { return PathJoin(GetUserFolder(), "Welcome To Ravolt Plus 6.0.rvw"); }
 static bool IsUnsavedWelcome(const std::string& path) { return CompareNoCase(path, WelcomeFile()) == 0 && !FileExists(path); }
 
-// What a shutdown has kept of a workspace.
-static std::string UnsavedFile(const std::string& path) {
-    return path.empty() ? PathJoin(GetUserFolder(), "Unnamed.rvw-unsaved") : path + "-unsaved";
+// What shutdowns have kept of a workspace. There may be several, as long as none has been opened.
+constexpr int kMostKept = 9;
+static std::string KeptFile(const std::string& path, int number) {
+    return Format("%s-unsaved%d", path.empty() ? PathJoin(GetUserFolder(), "Unnamed.rvw") : path, number);
 }
 
 static std::string NameOf(const std::string& path) {
@@ -180,33 +181,38 @@ void Workspace::Reopen() {
 
 void Workspace::KeepUnsaved() {
     if (!IsDirty() || Prefs().m_nSavePromptChoice == kNeverSave || Frame().ChildViews().empty()) return;
-    if (Prefs().m_nSavePromptChoice == kAlwaysSave && !m_strWorkspacePath.empty() && Save()) return;
-    std::ignore = WriteWindows(UnsavedFile(m_strWorkspacePath)); // nobody is there to be told
+    for (int number = 1; m_kept.empty() && number <= kMostKept; ++number)
+        if (const std::string file = KeptFile(m_strWorkspacePath, number); number == kMostKept || !FileExists(file)) m_kept = file;
+    std::ignore = WriteWindows(m_kept); // nobody is there to be told
 }
 
 void Workspace::ForgetUnsaved() {
-    if (m_postponed != m_strWorkspacePath) std::ignore = DeleteFile(UnsavedFile(m_strWorkspacePath));
+    if (!m_kept.empty()) std::ignore = DeleteFile(std::exchange(m_kept, ""));
 }
 
 // It stays until it is saved or declined, so that another shutdown loses nothing either.
 bool Workspace::OpenUnsaved(const std::string& path) {
-    const std::string kept = UnsavedFile(path), name = path.empty() ? "a new workspace" : NameOf(path);
-    const bool isAlone = DataTestRun::Current() || (Environment("DISPLAY").empty() && Environment("WAYLAND_DISPLAY").empty());
-    if (isAlone || !FileExists(kept)) return false;
+    if (DataTestRun::Current() || (Environment("DISPLAY").empty() && Environment("WAYLAND_DISPLAY").empty())) return false;
+    const std::string name = path.empty() ? "a workspace without a name" : NameOf(path);
     const std::string question = Format("Ravolt was ended before your changes to %s were saved.\n\nOpen them? "
                                         "No discards them, and Cancel keeps them for the next time.",
                                         name);
-    const int answer = AfxMessageBox(question, MB_ICONQUESTION | MB_YESNOCANCEL);
-    if (answer == IDNO) std::ignore = DeleteFile(kept);
-    if (answer == IDCANCEL) m_postponed = path;
-    if (answer != IDYES) return false;
-    if (!Read(kept)) return OfferRemains("What was kept", kept);
-    if (FileExists(path))
-        NameRestored(path, m_mapWorkspaceProblems.empty());
-    else
-        TakeName(path);
-    MarkDirty(true);
-    return true;
+    for (int number = 1; number <= kMostKept; ++number) {
+        const std::string kept = KeptFile(path, number);
+        if (!FileExists(kept)) continue;
+        const int answer = Prefs().m_nSavePromptChoice == kAlwaysSave ? IDYES : AfxMessageBox(question, MB_ICONQUESTION | MB_YESNOCANCEL);
+        if (answer == IDNO) std::ignore = DeleteFile(kept);
+        if (answer != IDYES) continue;
+        if (!Read(kept)) return OfferRemains("What was kept", kept);
+        if (FileExists(path))
+            NameRestored(path, m_mapWorkspaceProblems.empty());
+        else
+            TakeName(path);
+        m_kept = kept;
+        MarkDirty(true);
+        return true;
+    }
+    return false;
 }
 
 // Its file comes with the first Save. Until then it is made anew for the screen of each start.
@@ -285,9 +291,8 @@ bool Workspace::Save() {
 bool Workspace::SaveAs() {
     std::string path = m_strWorkspacePath;
     if (!AskFileName(false, path) || !Write(path)) return false;
-    ForgetUnsaved(); // also of what is overwritten
-    Rename(path);
     ForgetUnsaved();
+    Rename(path);
     return true;
 }
 

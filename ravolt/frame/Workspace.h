@@ -6,7 +6,6 @@
 
 #include <array>
 #include <map>
-#include <optional>
 #include <string>
 
 class Workspace : public FramePart {
@@ -66,5 +65,5 @@ private:
     std::array<std::string, 20> m_strHotkeyWorkspaces;
     std::string m_lastFolder;
     bool m_namedAtStart = false;
-    std::optional<std::string> m_postponed; // whose unsaved changes are to be offered again
+    std::string m_kept; // what a shutdown has kept of the open workspace
 };
