@@ -338,8 +338,12 @@ bool CDlgAlarmManual::TakeValues() {
     constexpr UINT kCulprits[] = {kSymbol, kField, kTarget};
     if (check.complaint) return Complain(kCulprits[check.complaint->culprit], check.complaint->text);
 
-    if (m_mode == kNew) { // the quote may have come only now
-        ProposeDirection();
+    if (m_mode == kNew) { // the quote may have come only now, also that of a symbol which Enter has followed at once
+        const bool isOther = values.symbol != (m_quoted.empty() ? m_atOpening.symbol : m_quoted);
+        if (isOther && !m_directionChosen && check.presentValue)
+            DirectionBox().SetCurSel(alarm.SideOf(*check.presentValue) == kAtOrBelow);
+        else
+            ProposeDirection();
         values.direction = DirectionBox().GetCurSel();
     }
     alarm.m_nCondition = values.direction ? kAtOrBelow : kAtOrAbove;

@@ -5,7 +5,7 @@
 #include "platform/core/include/Text.h"
 
 ExprLink::Wanted ExprLink::Wants(bool forced, bool linkOnly, bool active) const {
-    const bool followsOptions = linkOnly && (m_nSymbolLink == kLinkCalls || m_nSymbolLink == kLinkPuts);
+    const bool followsOptions = linkOnly && FollowsOptions();
     return {forced || followsOptions || m_nSymbolLink == kLinkAlways || (m_nSymbolLink == kLinkWhenActive && active),
             !followsOptions && (forced || m_nIntervalLink == kLinkAlways || (m_nIntervalLink == kLinkWhenActive && active))};
 }

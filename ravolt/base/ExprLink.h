@@ -17,6 +17,7 @@ struct ExprLink {
     };
     Wanted Wants(bool forced, bool linkOnly, bool active) const;
     bool FollowsAny() const { return m_nSymbolLink || m_nIntervalLink; }
+    bool FollowsOptions() const { return m_nSymbolLink == kLinkCalls || m_nSymbolLink == kLinkPuts; } // those chosen in a montage
 };
 
 // The symbol of `text` with the interval of `current`, or the other way round; a text without an interval changes none. False when the

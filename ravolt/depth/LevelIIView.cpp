@@ -101,7 +101,9 @@ void CLevelIIView::InvalidateArea(const CRect& client) {
 }
 
 void CLevelIIView::OnCaptionButton(CaptionBarControl& button) {
-    if (&button == m_linkButton) m_settings.link.m_nSymbolLink = int16_t(button.GetState());
+    if (&button != m_linkButton) return;
+    m_settings.link.m_nSymbolLink = int16_t(button.GetState());
+    if (Frame().IsTopView(this)) Frame().EnableToolbarSymbol(!m_settings.link.FollowsOptions());
 }
 
 void CLevelIIView::SetSymbolLink(SymbolLink link) {
@@ -187,7 +189,7 @@ void CLevelIIView::UpdateTitle() {
 }
 
 void CLevelIIView::UpdateToolbar() {
-    const bool followsOptions = m_settings.link.m_nSymbolLink == kLinkCalls || m_settings.link.m_nSymbolLink == kLinkPuts;
+    const bool followsOptions = m_settings.link.FollowsOptions();
     if (!m_book.Symbol().empty()) Frame().ShowExpressionInToolbar(m_book.GetExpr(), {.topViewOnly = followsOptions});
     Frame().EnableToolbarSymbol(!followsOptions);
 }

@@ -188,9 +188,8 @@ void EBASView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     if (!activate) return;
     std::string text = AskedExpression();
     if (const MapSymbol_FindTagOrChain map(text.c_str(), Prefs().SymbolMapping()); map) text = map.GetName(kNameWithInterval);
-    const bool followsOptions = m_link.m_nSymbolLink == kLinkCalls || m_link.m_nSymbolLink == kLinkPuts;
-    if (!text.empty()) ShowInToolbar(text, followsOptions);
-    Frame().EnableToolbarSymbol(!followsOptions);
+    if (!text.empty()) ShowInToolbar(text, m_link.FollowsOptions());
+    Frame().EnableToolbarSymbol(!m_link.FollowsOptions());
 }
 
 DROPEFFECT EBASView::OnDragOver(CDataObject& data, DWORD, CPoint) {

@@ -98,7 +98,10 @@ bool EBASView::RefreshView() {
 }
 
 void EBASView::OnCaptionButton(CaptionBarControl& button) {
-    if (&button == m_symbolButton) m_link.m_nSymbolLink = int16_t(button.GetState());
+    if (&button == m_symbolButton) {
+        m_link.m_nSymbolLink = int16_t(button.GetState());
+        if (Frame().IsTopView(this)) Frame().EnableToolbarSymbol(!m_link.FollowsOptions());
+    }
     if (&button == m_intervalButton) m_link.m_nIntervalLink = int16_t(button.GetState());
 }
 

@@ -198,6 +198,12 @@ TEST_F(LiveAlarms, AChartAddsThemByItsMenuAndByShiftClick) {
                  drive::Set(dialog, D::kTarget, "3"); // he has chosen himself
                  dialog.SendMessage(WM_COMMAND, IDOK);
              });
+    InDialog([&] { chart.PostMessage(WM_COMMAND, ID_CHART_ADD_ALERT); },
+             [](CDialog& dialog) {
+                 drive::Set(dialog, D::kTarget, "50");
+                 drive::Set(dialog, D::kSymbol, "$INDU"); // which stands above it, and Enter follows at once
+                 dialog.SendMessage(WM_COMMAND, IDOK);
+             });
     const CDataPane& pane = *chart.GetPane(0);
     const CPoint point = pane.GetRect().CenterPoint();
     chart.SendMessage(WM_LBUTTONDOWN, 0, MAKELONG(WORD(point.x), WORD(point.y)));
@@ -217,7 +223,7 @@ TEST_F(LiveAlarms, AChartAddsThemByItsMenuAndByShiftClick) {
     for (int click = 0; click < 2; ++click) chart.GetCurve(0)->AddAlerts({2.004, 900});
     std::vector<std::string> added;
     for (const CAlarm& alarm : AllAlarms(Manager())) added.push_back(alarm.GetConditionText() + alarm.TargetText());
-    EXPECT_THAT(added, ElementsAre("<=1.00", ">=3.00", "<=2.00", ">=900.00"));
+    EXPECT_THAT(added, UnorderedElementsAre("<=1.00", ">=3.00", "<=50.00", "<=2.00", ">=900.00"));
     chart.GetParentFrame()->DestroyWindow();
 }
 
