@@ -188,7 +188,7 @@ ETime DataTest::TimeOf(int32_t record) const {
 
 int32_t DataTest::FirstAt(ETime time) const {
     int32_t record = m_set.GetIndex(time.GetValue(), nullptr);
-    while (TimeOf(record - 1) == time) --record;
+    while (time != ETime() && TimeOf(record - 1) == time) --record; // where there is no record there is no time
     return record;
 }
 

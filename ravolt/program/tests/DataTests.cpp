@@ -123,7 +123,8 @@ TEST_F(DataTests, CollectEveryTickWhereHistoryAndLiveDataMeet) {
     const std::vector<std::string> symbols = {"XYZ", "IBM", "MSFT", "AAA", "BBB", "CCC", "DDD", "EEE", "FFF", "GGG", "HHH", "BUSY"};
     std::string list;
     for (const std::string& symbol : symbols) list += Format("%s.csv=%s,T[20,0:0:5]\n", symbol, symbol);
-    EXPECT_EQ(RunTests(list), "code 0\n");
+    list += "over.csv=ES M5,T[20]\n"; // a contract that has ended long ago
+    EXPECT_THAT(RunTests(list), AllOf(HasSubstr("over.csv is not written: no records came."), EndsWith("code 1\n")));
     for (const std::string& symbol : symbols) {
         std::vector<std::string> written, ticks;
         for (const std::string& line : Lines((symbol + ".csv").c_str()))
