@@ -20,13 +20,19 @@ public:
             return FALSE;
         }
         m_shell = std::make_unique<CMainWindow>(m_lpCmdLine);
-        m_endRequests.emplace([this] { m_shell->CloseOnRequest(); }); // as closing the window, so that what is to be kept is saved
+        m_endRequests.emplace([this] { OnSessionEnds(false); });
         // Other programs take the frame as the sign that the server listens.
         m_shell->Start();
         DaskelFrame* frame = DaskelFrame::Open(*m_shell);
         m_pMainWnd = frame;
         if (frame && !Options().hide && !quiet) frame->ShowWindow(m_nCmdShow);
         return frame != nullptr;
+    }
+
+    // As closing the window, so that what is to be kept is saved.
+    BOOL OnSessionEnds(bool) override {
+        if (m_shell) m_shell->CloseOnRequest();
+        return TRUE;
     }
 
     int ExitInstance() override {

@@ -180,7 +180,8 @@ void Workspace::Reopen() {
 }
 
 void Workspace::KeepUnsaved() {
-    if (!IsDirty() || Prefs().m_nSavePromptChoice == kNeverSave || Frame().ChildViews().empty()) return;
+    if (!IsDirty()) return;
+    if (Prefs().m_nSavePromptChoice == kNeverSave || Frame().ChildViews().empty()) return ForgetUnsaved();
     for (int number = 1; m_kept.empty() && number <= kMostKept; ++number)
         if (const std::string file = KeptFile(m_strWorkspacePath, number); number == kMostKept || !FileExists(file)) m_kept = file;
     std::ignore = WriteWindows(m_kept); // nobody is there to be told

@@ -14,6 +14,7 @@
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
+#include <QSessionManager>
 #include <csignal>
 
 #include <cstdlib>
@@ -59,6 +60,7 @@ BOOL CWinApp::OnIdle(int count) {
 
 BOOL CWinApp::PreTranslateMessage(MSG& message) { return PreTranslateAlong(message); }
 BOOL CWinApp::ProcessMessageFilter(int, MSG&) { return FALSE; }
+BOOL CWinApp::OnSessionEnds(bool mayAsk) { return !mayAsk || SaveAllModified(); }
 BOOL CWinApp::SaveAllModified() { return !m_pDocManager || m_pDocManager->SaveAllModified(); }
 
 void CWinApp::SetRegistryKey(const std::string& company) { m_profile = CProfile(company, m_name); }
@@ -96,6 +98,7 @@ void ServeForeignWindows(); // WndPlace.cpp
 struct CWindowApplication::Impl {
     Impl(int argc, char** argv) : count(argc), application((Prepare(argc, argv), count), argv) {
         application.setQuitOnLastWindowClosed(false);
+        FollowSession();
         gallery::SetUpScreen();
         SetUpLook(TellNewColors);
         StartInput();
@@ -105,6 +108,17 @@ struct CWindowApplication::Impl {
     ~Impl() {
         SetIdleHandler({});
         WindowPeer::DropAll();
+    }
+    // The toolkit would close all windows instead, and call the logout off because one of them asks something.
+    void FollowSession() {
+        QGuiApplication::setFallbackSessionManagementEnabled(false);
+        QObject::connect(&application, &QGuiApplication::commitDataRequest, [](QSessionManager& session) {
+            CWinApp* app = AfxGetApp();
+            if (app && !app->OnSessionEnds(session.allowsInteraction())) session.cancel();
+        });
+        // The next login would start the program without what belongs to it.
+        QObject::connect(&application, &QGuiApplication::saveStateRequest,
+                         [](QSessionManager& session) { session.setRestartHint(QSessionManager::RestartNever); });
     }
     static void Prepare(int argc, char** argv) {
         qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) { OutputDebugString(FromQt(text)); });
@@ -126,7 +140,9 @@ CWindowApplication::~CWindowApplication() = default;
 // then wait for threads that nobody ends, so the program ends at once. Those of a thread's own objects run before them.
 struct RunningMark {
     ~RunningMark() {
-        if (running) EndProcess(EXIT_FAILURE);
+        if (!running) return;
+        if (CWinApp* app = AfxGetApp()) app->OnDisplayLost();
+        EndProcess(EXIT_FAILURE);
     }
     bool running = false;
 };
