@@ -59,6 +59,13 @@ bool MergeExprParts(bool takeSymbol, std::string& out, const std::string& text, 
     return out != current;
 }
 
+bool TakeExprParts(ExprLink::Wanted wanted, std::string& out, const std::string& text, const std::string& current) {
+    const bool symbol = wanted.symbol && !Trim(SymbolPart(text)).empty();
+    const bool interval = wanted.interval && FindTopLevelComma(text) != std::string::npos;
+    out = symbol || interval ? text : current;
+    return symbol == interval ? out != current : MergeExprParts(symbol, out, text, current);
+}
+
 // "... PAIR first weight second weight"
 bool BuildPairExpression(std::string& out, const std::string& request, int mode) {
     out.clear();

@@ -38,10 +38,9 @@ bool ChartExpression::SetExpression(const std::string& text, bool forced, bool l
     if (CDataPane* price = m_view.GetPricePane()) price->RenewReference();
 
     const std::string current = Asked();
-    std::string next = text;
+    std::string next;
     if (!wanted.symbol && !wanted.interval) return false;
-    const bool whole = wanted.symbol && wanted.interval && FindTopLevelComma(text) != text.npos;
-    const bool changed = whole ? text != current : MergeExprParts(wanted.symbol, next, text, current);
+    const bool changed = TakeExprParts(wanted, next, text, current);
     if (!changed && (m_pending.Text().empty() || m_pending.IsWaiting())) return false; // an unknown symbol may be asked for again
     return ChangeExprByUser(next, active && !forced);
 }

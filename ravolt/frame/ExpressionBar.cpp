@@ -40,7 +40,7 @@ ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
     OnControl(kIntervalBox, CBN_SELENDOK, &ExpressionBar::OnIntervalChosen);
     OnControl(kIntervalBox, CBN_SETFOCUS, &ExpressionBar::SelectInterval);
     for (const UINT box : {kSymbolBox, kIntervalBox}) OnControl(box, CBN_KILLFOCUS, &ExpressionBar::OnFocusLeft);
-    OnCommand(kWholeDayBox, &ExpressionBar::OnGo); // the check box would swallow the next symbol
+    OnCommand(kWholeDayBox, &ExpressionBar::OnWholeDay);
     OnCommand(ID_EXPRESSION_GO, &ExpressionBar::OnGo);
     OnCommand(IDOK, &ExpressionBar::OnEnter); // in one of the boxes
     OnCommand(ID_ADD_DAILY_BAR, &ExpressionBar::OnAddDailyBar);
@@ -248,12 +248,11 @@ static ExprLink::Wanted TakenBy(const std::vector<CView*>& views) {
     return taken;
 }
 
-// What nobody has taken would stand there as if it were in force, and the next alert be set on it.
-void ExpressionBar::TakeBack(CComboBox& box, std::string& current, const std::string& before, const char* name, const char* button) {
+// An interval that nobody has taken would stand there as if it were in force. A symbol stays for the next alert.
+void ExpressionBar::TellUntaken(CComboBox& box, const std::string& current, const std::string& before, const char* name,
+                                const char* button) {
     if (before.empty() || before == current) return;
-    const auto* top = dynamic_cast<const CQView*>(Frame().GetTopView());
-    const bool standsForItself = &box == SymbolBox() && top && top->GetKind() == kQuoteWindow; // a sheet has no symbol that it would hide
-    if (!standsForItself) box.SetWindowText(current = before);
+    if (&box == IntervalBox()) box.SetWindowText(m_strToolbarInterval = before);
     if (HasFocus(box)) box.SetEditSel(0, -1);
     m_frame.SetStatusText(Format("No window follows the %s now. The button %s in a window's caption says when it does.", name, button));
     m_refused = true;
@@ -270,8 +269,8 @@ static void KeepHeadlinesWindows(std::vector<CView*>& views) {
 
 void ExpressionBar::Apply(bool symbolAlone) {
     if (Globals().m_bClientClosing) return;
-    m_isClicked = m_viewHasKeys = false;
-    const bool isTyped = m_typedFor.has_value();
+    m_isClicked = m_viewHasKeys = m_isCommaLast = false;
+    const bool isTyped = m_typedFor.has_value(), intervalAlone = isTyped && !m_isSymbolNew;
     m_typedFor.reset();
     if (isTyped) NoteLinkedContract("", 0);
     const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;
@@ -279,6 +278,7 @@ void ExpressionBar::Apply(bool symbolAlone) {
         if (isTyped && Trim(box->GetWindowText()).empty()) box->SetWindowText(inForce);
     std::string text;
     if (RefusesInterval(std::exchange(m_intervalFromComma, false)) || !GetExpression(text, true, true)) return;
+    m_isSymbolNew = false;
     text = Trim(Upper(text));
     if (isTyped && m_strToolbarSymbol != symbol) m_frame.m_interruptions->ForgetRefusals();
     std::vector<CView*> views = GetAllViews();
@@ -287,7 +287,10 @@ void ExpressionBar::Apply(bool symbolAlone) {
     const ExprLink::Wanted taken = isTyped && !views.empty() ? TakenBy(views) : ExprLink::Wanted{true, true};
     const auto* top = dynamic_cast<const CQView*>(Frame().GetTopView());
     const bool keepsSymbol = isTyped && taken.symbol && top && top->Link().FollowsAny() && !top->Link().Wants(false, false, true).symbol;
-    TellViews(views, [&](CQView& view) { view.FollowExpression(symbolAlone ? SymbolPart(text) : text); });
+    // Who has typed only one part leaves the other in all windows as it is.
+    const size_t comma = FindTopLevelComma(text);
+    const std::string told = symbolAlone ? text.substr(0, comma) : intervalAlone && comma != text.npos ? text.substr(comma) : text;
+    TellViews(views, [&](CQView& view) { view.FollowExpression(told); });
     m_refused |= isTyped && top && !top->Link().FollowsAny(); // the status line will say so when the others don't know it
     if (!m_windowsMayOpen)
         m_forFirstWindows = text;
@@ -295,17 +298,17 @@ void ExpressionBar::Apply(bool symbolAlone) {
         m_frame.OnCmdMsg(ID_NEW_CHART, CN_COMMAND);
     Frame().BroadcastSymbol(text);
     if (!taken.interval) {
-        TakeBack(*IntervalBox(), m_strToolbarInterval, interval, "interval", "Intv");
+        TellUntaken(*IntervalBox(), m_strToolbarInterval, interval, "interval", "Intv");
         RefreshWholeDay(m_strToolbarInterval);
     }
-    if (!taken.symbol) TakeBack(*SymbolBox(), m_strToolbarSymbol, symbol, "symbol", "Sym");
+    if (!taken.symbol) TellUntaken(*SymbolBox(), m_strToolbarSymbol, symbol, "symbol", "Sym");
     if (!keepsSymbol || IsSameSymbol(SymbolPart(text), symbol)) return;
     m_frame.SetStatusText(kKeepsSymbol);
     m_refused = true;
 }
 
 void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {
-    const bool isTyping = IsTyping(), atInterval = HasFocus(*IntervalBox());
+    const bool isTyping = IsTyping(), atInterval = HasFocus(*IntervalBox()), isSymbolNew = m_isSymbolNew;
     const std::string symbol = SymbolBox()->GetWindowText(), interval = IntervalBox()->GetWindowText();
     m_windowsMayOpen = true;
     open();
@@ -320,6 +323,7 @@ void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {
     box.SetFocus();
     box.SetEditSel(int(box.GetWindowText().size()), int(box.GetWindowText().size()));
     m_typedFor = Frame().GetTopView();
+    m_isSymbolNew = isSymbolNew;
 }
 
 void ExpressionBar::Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly) {
@@ -365,6 +369,11 @@ void ExpressionBar::OnGo() {
     Apply();
 }
 
+void ExpressionBar::OnWholeDay() {
+    m_typedFor = Frame().GetTopView();
+    OnGo(); // the check box would swallow the next symbol
+}
+
 void ExpressionBar::DropTyped() {
     if (m_typedFor) {
         SymbolBox()->SetWindowText(m_strToolbarSymbol);
@@ -372,7 +381,7 @@ void ExpressionBar::DropTyped() {
         RefreshWholeDay(m_strToolbarInterval);
     }
     m_typedFor.reset();
-    m_intervalFromComma = false;
+    m_intervalFromComma = m_isSymbolNew = m_isCommaLast = false;
 }
 
 // Whoever leaves half-typed text for a window has given it up. A dialog, or the other box, only comes between.
@@ -413,7 +422,7 @@ static std::string CleanText(CComboBox& box) {
 // A comma behind the symbol leads on to the interval.
 void ExpressionBar::OnSymbolChanged() {
     m_typedFor = Frame().GetTopView();
-    m_symbolBegun = true;
+    m_symbolBegun = m_isSymbolNew = true;
     if (SymbolBox()->GetDroppedState()) SymbolBox()->ShowDropDown(FALSE); // it would take the Enter
     m_intervalFromComma = false;
     const std::string text = CleanText(*SymbolBox());
@@ -430,6 +439,16 @@ void ExpressionBar::OnSymbolChanged() {
     SymbolBox()->SetWindowText(text.substr(0, text.size() - 1));
     IntervalBox()->SetFocus();
     IntervalBox()->SetEditSel(0, -1);
+    m_isCommaLast = true;
+}
+
+// By a Backspace right behind it: the symbol goes on.
+void ExpressionBar::TakeCommaBack() {
+    m_intervalFromComma = false;
+    IntervalBox()->SetWindowText(m_strToolbarInterval);
+    SymbolBox()->SetFocus();
+    const int end = int(SymbolBox()->GetWindowText().size());
+    SymbolBox()->SetEditSel(m_isSymbolNew ? end : 0, end);
 }
 
 // The first letter of a symbol replaces the selected interval. After an arrow key it stands beside it.
@@ -447,6 +466,7 @@ void ExpressionBar::OnIntervalChanged() {
     const bool begins = !m_typedFor;
     m_typedFor = Frame().GetTopView();
     std::string typed = CleanText(intervalBox);
+    if (std::exchange(m_isCommaLast, false) && typed.empty()) return TakeCommaBack();
     if (typed.ends_with(',') && AllDigits(typed.substr(0, typed.size() - 1))) { // a slip: no symbol is a number
         typed.pop_back();
         intervalBox.SetWindowText(typed);
@@ -459,7 +479,8 @@ void ExpressionBar::OnIntervalChanged() {
         intervalBox.SetEditSel(int(text.size()), int(text.size()));
     }
     if (text.starts_with(',') || (hadBlanks && text.empty())) {
-        m_intervalFromComma |= !text.empty();
+        m_isCommaLast = !text.empty();
+        m_intervalFromComma |= m_isCommaLast;
         intervalBox.SetWindowText(m_strToolbarInterval);
         intervalBox.SetEditSel(0, -1);
         return;
@@ -479,7 +500,7 @@ void ExpressionBar::OnIntervalChanged() {
         const bool takesSymbol = symbolBox.IsWindowEnabled();
         intervalBox.SetWindowText(takesSymbol ? m_strToolbarInterval : "");
         if (takesSymbol) {
-            m_symbolBegun = true;
+            m_symbolBegun = m_isSymbolNew = true;
             symbolBox.SetWindowText(text);
             symbolBox.SetFocus();
             symbolBox.SetEditSel(int(text.size()), int(text.size()));
@@ -504,6 +525,7 @@ void ExpressionBar::SelectSymbol() {
 void ExpressionBar::OnSymbolChosen() {
     const std::string chosen = SymbolBox()->GetWindowText();
     m_typedFor = Frame().GetTopView();
+    m_isSymbolNew = true;
     Apply();
     if (CComboBox* box = SymbolBox(); box && !m_refused) box->SetWindowText(chosen); // views may have shown what they made of it
 }
@@ -525,11 +547,13 @@ void ExpressionBar::ForwardKey(UINT character) {
         return;
     m_typedFor = Frame().GetTopView();
     m_symbolBegun = box == SymbolBox();
+    m_isSymbolNew |= m_symbolBegun;
     m_intervalFromComma = character == ',';
     box->SetFocus();
-    const std::string text = character == ',' ? "" : WithPlainLetters(LetterOf(character));
+    m_isCommaLast = character == ',';
+    const std::string text = m_isCommaLast ? m_strToolbarInterval : WithPlainLetters(LetterOf(character));
     box->SetWindowText(text);
-    box->SetEditSel(int(text.size()), int(text.size()));
+    box->SetEditSel(m_isCommaLast ? 0 : int(text.size()), int(text.size()));
     if (box == IntervalBox()) RefreshWholeDay(box->GetWindowText());
 }
 

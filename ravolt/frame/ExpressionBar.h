@@ -55,11 +55,13 @@ private:
     void OnSymbolChanged();
     void OnIntervalChanged();
     void OnFocusLeft();
+    void TakeCommaBack();
     void SelectInterval();
     void SelectSymbol();
     void OnSymbolChosen();
     void OnIntervalChosen();
     void OnGo();
+    void OnWholeDay();
     void OnEnter();
     void OnGiveUp();
     void OnAddDailyBar();
@@ -67,7 +69,7 @@ private:
     LRESULT OnToolbarSymbol(WPARAM text, LPARAM tickWord);
     LRESULT OnShowFromClipboard(WPARAM, LPARAM);
     bool RefusesInterval(bool behindComma); // and says why
-    void TakeBack(CComboBox& box, std::string& current, const std::string& before, const char* name, const char* button);
+    void TellUntaken(CComboBox& box, const std::string& current, const std::string& before, const char* name, const char* button);
     CButton* WholeDayBox() const;
     void RefreshWholeDay(const std::string& interval);
 
@@ -77,6 +79,7 @@ private:
     bool m_bToolbarToTopViewOnly = false;
     bool m_wholeDay = false;                    // what the box had before an interval without that choice
     bool m_intervalFromComma = false;           // a comma behind the symbol has led to the interval box: what is typed there is no symbol
+    bool m_isCommaLast = false;                 // of what was typed
     bool m_refused = false;                     // the status line says why
     bool m_isClicked = false;                   // the last click went into the bar, and nothing was applied since
     bool m_viewHasKeys = false;                 // he has moved about in the window since he typed its symbol
@@ -87,4 +90,5 @@ private:
     std::string m_forFirstWindows;          // applied before they may
     std::optional<const CView*> m_typedFor; // the top view while the boxes hold typed text that is not applied yet; only compared
     bool m_symbolBegun = false;             // he is still writing the symbol
+    bool m_isSymbolNew = false;             // he has typed or chosen one since the last Enter
 };

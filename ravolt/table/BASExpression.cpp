@@ -35,9 +35,8 @@ bool EBASView::SetExpression(const std::string& text, bool forced, bool linkOnly
     const ExprLink::Wanted wanted = m_link.Wants(forced, linkOnly, active);
     if (!wanted.symbol && !wanted.interval) return false;
     const std::string current = AskedExpression();
-    std::string next = text;
-    const bool whole = wanted.symbol && wanted.interval && FindTopLevelComma(text) != text.npos;
-    const bool changed = whole ? text != current : MergeExprParts(wanted.symbol, next, text, current);
+    std::string next;
+    const bool changed = TakeExprParts(wanted, next, text, current);
     const bool wasUnknown = !m_pending.Text().empty() && !m_pending.IsWaiting(); // it may be asked for again
     if ((!changed && !wasUnknown) || Trim(SymbolPart(next)).empty()) return false;
     Frame().MarkWorkspaceDirty();

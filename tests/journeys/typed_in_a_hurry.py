@@ -110,7 +110,8 @@ with Desk() as desk:
     desk.press("alt+Down", "Down", "Return")  # the list begins at what the box says
     desk.sees(kind="EChartView", inside="*:IBM,Q* --*")
 
-    for text, chart in (("W,60\n", "*:W,60 --*"), ("5,\n", "*:W,5 --*")):  # a stock that is called like an interval, and a slip
+    # Slips, and a stock that is called like an interval.
+    for text, chart in (("30,\n", "*:IBM,30 --*"), ("M,\bSFT,15\n", "*MSFT,15 --*"), ("W,60\n", "*:W,60 --*")):
         desk.type(text)
         desk.sees(kind="EChartView", inside=chart)
 

@@ -3,6 +3,7 @@
 #include "platform/core/include/MsgWnd.h"
 #include "platform/qt.h"
 #include "platform/ui/include/Document.h"
+#include "platform/ui/include/MDIFrameWnd.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 
@@ -48,7 +49,11 @@ public:
         case QEvent::Drop: {
             auto* drop = static_cast<QDropEvent*>(event);
             CDataObject data = DataOf(*drop);
-            drop->setAccepted(m_effect != DROPEFFECT_NONE && view->OnDrop(data, m_effect, {drop->pos().x(), drop->pos().y()}));
+            const bool taken = m_effect != DROPEFFECT_NONE && view->OnDrop(data, m_effect, {drop->pos().x(), drop->pos().y()});
+            drop->setAccepted(taken);
+            // Whoever drops something into a window goes on working there.
+            const CWnd* window = taken ? CWnd::FromWindowHandle(m_window) : nullptr;
+            if (auto* child = window ? dynamic_cast<CMDIChildWnd*>(window->GetParentFrame()) : nullptr) child->MDIActivate();
             return true;
         }
         default: return false;

@@ -74,15 +74,15 @@ TEST(ExpressionBar, AllSessionsOutlastIntervalsWithoutThem) {
         return view.expression;
     };
     frame.bar.Show("XYZ,15:255", false, true, false);
-    EXPECT_EQ(ask("D"), "XYZ,D");
+    EXPECT_EQ(ask("D"), ",D");
     EXPECT_FALSE(frame.IsChecked());
-    EXPECT_EQ(ask("5"), "XYZ,5:255");
+    EXPECT_EQ(ask("5"), ",5:255");
     ask("W");
     frame.bar.Show("XYZ,W:255", false, false, false); // as a chart tells it when it is on top again
     EXPECT_FALSE(frame.IsChecked());
-    EXPECT_EQ(ask("60"), "XYZ,60:255");
+    EXPECT_EQ(ask("60"), ",60:255");
     frame.bar.Show("IBM,D", false, false, false);
-    EXPECT_EQ(ask("5"), "IBM,5");
+    EXPECT_EQ(ask("5"), ",5");
 }
 
 TEST(ExpressionBar, LeadsTypingToTheRightBox) {
@@ -205,7 +205,7 @@ TEST(ExpressionBar, TellsTheWindows) {
     EXPECT_EQ(below.expression, "XYZ,1") << "it would show an invented stock";
 }
 
-TEST(ExpressionBar, TakesBackWhatNoWindowFollows) {
+TEST(ExpressionBar, TellsWhatNoWindowFollows) {
     BarFrame frame;
     ListeningView& view = frame.Open();
     frame.bar.Show("XYZ,5", false, true, false);
@@ -221,8 +221,10 @@ TEST(ExpressionBar, TakesBackWhatNoWindowFollows) {
     EXPECT_EQ(type(kSymbol, "IBM"), "IBM,5");
     EXPECT_FALSE(says("No window"));
     view.link = {kLinkNever, kLinkAlways};
-    EXPECT_EQ(type(kSymbol, "AAA"), "IBM,5");
+    EXPECT_EQ(type(kSymbol, "AAA"), "AAA,5") << "the next alert is meant for it";
     EXPECT_TRUE(says("No window follows the symbol now."));
+    EXPECT_EQ(type(kInterval, "7"), "AAA,7");
+    EXPECT_EQ(view.expression, ",7") << "no symbol was typed";
     frame.bar.Show("AAA", false, true, false); // a row that was clicked is the present symbol all the same
     EXPECT_EQ(frame.Text(kSymbol), "AAA");
     frame.Open().link = view.link;
