@@ -144,7 +144,7 @@ void CEdit::LineScroll(int lines, int characters) {
 // ---- Decimal numbers
 
 void CFloatEdit::OnChar(UINT character, UINT repeat, UINT flags) {
-    if (character == '\b') return CEdit::OnChar(character, repeat, flags);
+    if (character < ' ') return CEdit::OnChar(character, repeat, flags); // Backspace, and Ctrl with a letter, such as to select all
     if (character == '-') {
         if (CWnd* parent = GetParent()) parent->PostMessage(WM_USER + 229);
         return;

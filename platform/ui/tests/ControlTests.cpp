@@ -177,6 +177,10 @@ TEST_F(Controls, DecimalFieldsDropWhatIsNoNumber) {
     PumpUntilIdle();
     EXPECT_EQ(edit.GetWindowText(), "1.2345");
     EXPECT_EQ(host.posted.size(), 1u);
+    constexpr WPARAM kCtrlA = 1;
+    for (const WPARAM c : {kCtrlA, WPARAM('7')}) edit.SendMessage(WM_CHAR, c);
+    PumpUntilIdle();
+    EXPECT_EQ(edit.GetWindowText(), "7") << "it was written behind the old number";
 }
 
 TEST_F(Controls, CapitalsAreThoseOfSymbols) {
