@@ -2,6 +2,7 @@
 
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "platform/ui/include/Menu.h"
@@ -198,7 +199,11 @@ void CDlgAlarmManager::Run(UINT command, const std::vector<AlarmId>& ids) {
     switch (command) {
     case ID_ALERT_FONT: return ChooseFont();
     case ID_ALERT_COLORS: return ChooseColors();
-    case ID_ALERT_DELETE: return m_manager.DeleteAlarms(ids);
+    case ID_ALERT_DELETE:
+        if (ids.size() < 2
+            || MessageBox(Format("Delete these %zu alerts?", ids.size()), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES)
+            m_manager.DeleteAlarms(ids);
+        return;
     }
     if (!alarm) return;
     switch (command) {
