@@ -11,6 +11,7 @@
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/options/DateCalc.h"
+#include "ravolt/quotes/LastDay.h"
 #include "ravolt/quotes/SplitSince.h"
 
 #include <algorithm>
@@ -192,6 +193,11 @@ bool OptionChain::OnChainReady() {
 
 std::string OptionChain::Notice() const {
     if (m_rows.Count()) return "";
+    if (const SnapshotSet* quote = m_underlying.GetSet()) {
+        LastDay contract;
+        contract.Read(*quote);
+        if (contract.IsOver()) return contract.Notice();
+    }
     if (m_answer == Answer::NoOptions) return Format("No options on %s are listed.", m_underlying.GetExpr());
     if (m_answer == Answer::NoneChosen) return "No option has the months, strikes and type that the toolbar asks for.";
     return "";

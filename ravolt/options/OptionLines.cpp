@@ -39,7 +39,8 @@ void Rows::RebuildLines(const SheetRows& rows, bool sideBySide, bool withInactiv
     for (int index = 0; index < rows.Count(); ++index) {
         OptionRecord* row = OptionAt(rows, index);
         if (row) row->m_shownLine = -1;
-        if ((row && row->IsInactive() && !withInactive) || (sideBySide && (!row || row->Side() == OpRectype_None))) continue;
+        const bool isHidden = row && row->IsInactive() && !withInactive && !row->HasEntries();
+        if (isHidden || (sideBySide && (!row || row->Side() == OpRectype_None))) continue;
 
         const auto side = sideBySide && row->Side() == OpRecType_Put ? &Line::put : &Line::call;
         int line = int(lines.size());
