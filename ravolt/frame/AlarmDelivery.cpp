@@ -5,6 +5,7 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Notice.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/alerts/AlarmDialog.h"
@@ -109,8 +110,7 @@ void AlarmDelivery::BindCommands() {
         return AfxMessageBox(question, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && m_manager;
     };
 
-    bind(
-        ID_ADD_ALERT, [this] { OnAddAlert(); }, true);
+    bind(ID_ADD_ALERT, [this] { OnAddAlert(); });
     bind(
         ID_DUMP_ALERTS, [this] { DumpAlerts(); }, true);
     bind(ID_VIEW_ALERTS, [this] { m_list->Open(false); });
@@ -133,6 +133,8 @@ void AlarmDelivery::BindCommands() {
 }
 
 void AlarmDelivery::OnAddAlert() {
+    // Without a word the target that he types next would go into the expression bar.
+    if (!m_frame.IsReady()) return ShowNotice("The data service is away. New alerts can be set once it is back.");
     if (CView* top = m_frame.GetTopView(); top && top->OnCmdMsg(ID_ADD_ALERT, CN_COMMAND)) return; // it has a symbol of its own
     if (m_frame.m_interruptions->TellRefusal()) return;
     AlarmPreset preset{.field = int16_t(Prefs().m_nAlertFieldIxDefault), .parent = &m_frame};

@@ -5,6 +5,8 @@ with Desk() as desk:
     desk.until(desk.has_quotes, "quotes")
     desk.freeze("market")
     desk.learns_of_standstill()
+    desk.press("ctrl+a")  # the target behind it would be typed into the expression bar
+    desk.answer("The data service is away.*", "Return")
     desk.thaw("market")
     desk.until(desk.has_quotes, "quotes")
     killed = desk.server("market")
