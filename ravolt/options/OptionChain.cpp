@@ -11,7 +11,6 @@
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/options/DateCalc.h"
-#include "ravolt/quotes/LastDay.h"
 #include "ravolt/quotes/SplitSince.h"
 
 #include <algorithm>
@@ -164,9 +163,20 @@ void OptionChain::ReplaceEntries(std::vector<OptionEntries<SheetRows::Row>> entr
 
 // ---- From the answer to the rows
 
+LastDay OptionChain::UnderlyingsLastDay() const {
+    LastDay day;
+    if (m_underlying.GetSet()) day.Read(*m_underlying.GetSet());
+    return day;
+}
+
 bool OptionChain::Work() {
+    const bool isOver = m_waitsForPrice && UnderlyingsLastDay().IsOver(); // no list will come, but what was entered is still to be seen
+    if (isOver) {
+        m_waitsForPrice = false;
+        SetRows({});
+    }
     if (m_waitsForPrice) CheckUnderlyingReady();
-    const bool replaced = m_chainSet.IsReady() && OnChainReady();
+    const bool replaced = (m_chainSet.IsReady() && OnChainReady()) || isOver;
     const bool hasRate = !Globals().m_nHowInterestRateCalculated || NewestPrice(m_interestRate) != 0;
     if (m_waitsForVolatility && hasRate && ReadMarket().volatility) {
         m_waitsForVolatility = false;
@@ -193,11 +203,7 @@ bool OptionChain::OnChainReady() {
 
 std::string OptionChain::Notice() const {
     if (m_rows.Count()) return "";
-    if (const SnapshotSet* quote = m_underlying.GetSet()) {
-        LastDay contract;
-        contract.Read(*quote);
-        if (contract.IsOver()) return contract.Notice();
-    }
+    if (const LastDay contract = UnderlyingsLastDay(); contract.IsOver()) return contract.Notice();
     if (m_answer == Answer::NoOptions) return Format("No options on %s are listed.", m_underlying.GetExpr());
     if (m_answer == Answer::NoneChosen) return "No option has the months, strikes and type that the toolbar asks for.";
     return "";

@@ -4,6 +4,7 @@
 #include "ravolt/base/MontageSettings.h"
 #include "ravolt/options/OptionLines.h"
 #include "ravolt/options/VolatilityCalculation.h"
+#include "ravolt/quotes/LastDay.h"
 #include "ravolt/sheet/SheetSources.h"
 
 // What the user has entered for the options of one underlying: the rows with positions or comments, and the total.
@@ -45,6 +46,7 @@ private:
     std::vector<SheetRows::Row> TakeBack();
     void CheckUnderlyingReady();
     std::string BuildChainRequest(double price) const;
+    LastDay UnderlyingsLastDay() const;
     bool OnChainReady();
     double GetInterestRatePercent() const;
     bool IsOnUnderlying(const OptionRecord& row) const; // the user may type any symbol
