@@ -22,7 +22,7 @@ struct CAlarmManager::Symbol : CAlarmSymbol {
     bool hasTitle = false;      // the real one, not a notice of the lookup
     bool knowsContract = false; // its quote has told which one the symbol names
     ETime followedOn;           // the day for which its alerts have been looked through
-    bool NamesPosition() const { return m_strExpr.find('!') != std::string::npos; }
+    bool NamesPosition() const { return ::NamesPosition(m_strExpr); }
 };
 
 static CAlarmManager* s_manager = nullptr;

@@ -58,6 +58,14 @@ bool IsShareSymbol(const std::string& text) {
     return !name.empty() && std::ranges::all_of(name, [](char c) { return IsLetter(c) || c == '.'; });
 }
 
+bool NamesPosition(const std::string& text) {
+    const std::string symbol = Upper(GetSymbolWithoutPrefix(text));
+    const size_t mark = symbol.rfind('#');
+    const bool isNumbered =
+        mark != symbol.npos && symbol.ends_with('F') && symbol.find_first_not_of("0123456789", mark + 1) == symbol.size() - 1;
+    return symbol.find('!') != symbol.npos || isNumbered || (symbol.starts_with('%') && symbol.find(';') != symbol.npos);
+}
+
 std::string CapitalizeFirst(std::string text) {
     if (!text.empty()) text[0] = ToUpper(text[0]);
     return text;

@@ -14,6 +14,7 @@ std::string IndexPrefixToDollar(const std::string& text);      // INDEX:SPX is $
 std::string MappedSymbol(const std::string& text);             // as the preferences want composite symbols named; most stay as they are
 bool IsNasdaqSymbol(const std::string& text);
 bool IsShareSymbol(const std::string& text); // options, indices, futures, currencies and formulas are written otherwise
+bool NamesPosition(const std::string& text); // such as "ES 1!", "ES #F" or "%ES;1e": another contract from each roll on
 std::string CapitalizeFirst(std::string text);
 
 // Which expirations of options are shown: 0 all leaps, 1 all listed, 2 to 13 the months, 14 and 15 the closest two.

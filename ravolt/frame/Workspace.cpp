@@ -86,6 +86,12 @@ static std::string KeptFile(const std::string& path, int number) {
     return Format("%s-unsaved%d", path.empty() ? PathJoin(GetUserFolder(), "Unnamed.rvw") : path, number);
 }
 
+static std::string NextKeptFile(const std::string& path) {
+    int number = 1;
+    while (number < kMostKept && FileExists(KeptFile(path, number))) ++number;
+    return KeptFile(path, number);
+}
+
 static std::string NameOf(const std::string& path) {
     const std::string file = PathTail(path);
     return CapitalizeFirst(file.substr(0, file.size() - PathExt(file).size()));
@@ -182,9 +188,8 @@ void Workspace::Reopen() {
 void Workspace::KeepUnsaved() {
     if (!IsDirty()) return;
     if (Prefs().m_nSavePromptChoice == kNeverSave || Frame().ChildViews().empty()) return ForgetUnsaved();
-    for (int number = 1; m_kept.empty() && number <= kMostKept; ++number)
-        if (const std::string file = KeptFile(m_strWorkspacePath, number); number == kMostKept || !FileExists(file)) m_kept = file;
-    std::ignore = WriteWindows(m_kept); // nobody is there to be told
+    if (m_kept.empty()) m_kept = NextKeptFile(m_strWorkspacePath);
+    if (!WriteWindows(m_kept)) std::ignore = WriteWindows(m_kept = NextKeptFile("")); // its folder may be gone; nobody is there to be told
 }
 
 void Workspace::ForgetUnsaved() {

@@ -7,6 +7,7 @@
 #include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldText.h"
 #include "ravolt/quotes/SplitSince.h"
 
@@ -113,7 +114,7 @@ std::string QuoteRecord::PositionText() const {
     return text;
 }
 
-bool QuoteRecord::GoesOnToNext() const { return GetExpr().find('!') != std::string::npos; }
+bool QuoteRecord::GoesOnToNext() const { return NamesPosition(GetExpr()); }
 
 // Empty for a name that always means the same.
 std::string QuoteRecord::ContractBehindName() const {

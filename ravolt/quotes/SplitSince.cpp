@@ -14,13 +14,18 @@
 #include <algorithm>
 #include <cmath>
 
-bool SplitSince::IsOption(const std::string& symbol) {
-    const auto parsed = ParseSymbol(GetSymbolWithoutPrefix(symbol));
-    return parsed && parsed->GetOptionParts();
+// "" for what is no option.
+static std::string StockOfOption(const std::string& symbol) {
+    const std::string name = GetSymbolWithoutPrefix(symbol);
+    if (IsOptionName(name)) return name.substr(0, name.find(' ')); // also with half a strike, SPL JUN172.5C
+    const auto parsed = ParseSymbol(name);
+    return parsed && parsed->GetOptionParts() ? parsed->root : "";
 }
 
+bool SplitSince::IsOption(const std::string& symbol) { return !StockOfOption(symbol).empty(); }
+
 SplitSince::SplitSince(const std::string& symbol, ETime before, ETime day) {
-    const std::string stock = IsOption(symbol) ? ParseSymbol(GetSymbolWithoutPrefix(symbol))->root : "";
+    const std::string stock = StockOfOption(symbol);
     shares = SharesForOne(stock.empty() ? symbol : stock, before, day);
     if (shares != 1) optionOf = stock;
 }

@@ -101,20 +101,23 @@ LRESULT EQuoteView::OnCursorTime(WPARAM, LPARAM time) {
 void EQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     GridView::OnActivateView(activate, active, inactive);
     if (activate) Frame().EnableToolbarSymbol(true);
-    if (activate && Frame().IsReadingWorkspace()) CorrectToolbar();
+    if (activate && Frame().IsReadingWorkspace()) JoinToolbar();
 }
 
-// The linked windows have brought the symbol that was chosen here. Any other is that of a window which has nothing to do with the sheet.
-void EQuoteView::CorrectToolbar() const {
+// The windows that always follow the bar have brought its symbol back. Without any the bar takes the row's.
+void EQuoteView::JoinToolbar() {
     const auto isLinked = [](const CView* view) {
         const auto* window = dynamic_cast<const CQView*>(view);
         return window && window->Link().m_nSymbolLink == kLinkAlways;
     };
     std::string shown;
-    if (std::ranges::any_of(Frame().ChildViews(), isLinked)) Frame().GetToolbarExpression(shown, false, false);
-    for (int line = 0; line < m_rows.Count(); ++line)
-        if (const QuoteRecord* row = m_rows.QuoteAt(line); row && IsSameSymbol(row->GetExpr(true), shown)) return;
-    if (const QuoteRecord* row = CurrentQuote()) Frame().ShowExpressionInToolbar(row->GetExpr());
+    if (std::ranges::any_of(Frame().ChildViews(), isLinked) && Frame().GetToolbarExpression(shown, false, false)) {
+        for (int line = 0; line < m_rows.Count(); ++line)
+            if (const QuoteRecord* row = m_rows.QuoteAt(line); row && IsSameSymbol(row->GetExpr(true), shown)) return SetCursorLine(line);
+    } else if (const QuoteRecord* row = CurrentQuote()) {
+        SetCursorLine(CursorLine()); // and stays on it when the rows are sorted
+        Frame().ShowExpressionInToolbar(row->GetExpr());
+    }
 }
 
 BOOL EQuoteView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {

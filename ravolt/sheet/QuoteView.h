@@ -76,7 +76,7 @@ private:
     LRESULT OnCursorTime(WPARAM, LPARAM time);
     void ShowChainColumns();
     void UpdateWindowTitle();
-    void CorrectToolbar() const; // after a workspace has been read
+    void JoinToolbar(); // after a workspace has been read
     void ArmUpdateTimer();
     void OnSecond();
     void OnSortTick();

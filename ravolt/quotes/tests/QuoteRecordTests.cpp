@@ -7,6 +7,7 @@
 #include "ravolt/quotes/ExpressionQuote.h"
 #include "ravolt/quotes/LabelledQuote.h"
 #include "ravolt/quotes/QuoteRecord.h"
+#include "ravolt/quotes/SplitSince.h"
 #include "ravolt/tests/ScriptedQuotes.h"
 
 #include <gtest/gtest.h>
@@ -461,3 +462,9 @@ TEST(OptionFields, AreWrittenFromTheRowsNumbers) {
 }
 
 } // namespace
+
+TEST(SplitSince, KnowsEveryNameOfAnOption) {
+    for (const char* option : {"SPL FI", "SPL JUN172C", "SPL JUN172.5C", "O:SPL 12F172.5"})
+        EXPECT_TRUE(SplitSince::IsOption(option)) << option;
+    for (const char* other : {"SPL", "ES Z6", "EUR A0-FX", "XYZ / IBM"}) EXPECT_FALSE(SplitSince::IsOption(other)) << other;
+}
