@@ -1,6 +1,5 @@
 #include "ravolt/base/QView.h"
 
-#include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/messages.h"
 
@@ -21,13 +20,6 @@ CQView::CQView() {
         if (clicked == 1 && button) OnCaptionButton(*reinterpret_cast<CaptionBarControl*>(button));
         return 1;
     });
-}
-
-void CQView::TypeSymbol(UINT character, bool follows) {
-    if (follows)
-        Frame().ForwardKeyToToolbar(character);
-    else if (BeginsSymbol(character))
-        Frame().SetStatusText(kKeepsSymbol);
 }
 
 LRESULT CQView::OnWindowRequest(WPARAM code, LPARAM argument) {

@@ -42,9 +42,6 @@ public:
     }
     bool m_bSuppressRedraw = false; // while printing
 
-protected:
-    void TypeSymbol(UINT character, bool follows); // in the expression bar, or it says why nothing happens
-
 private:
     LRESULT OnWindowRequest(WPARAM code, LPARAM argument);
     LRESULT OnViewNotice(WPARAM notice, LPARAM text);

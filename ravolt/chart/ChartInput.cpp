@@ -64,7 +64,7 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     CQView::OnKeyUp(key, repeat, flags);
 }
 
-void EChartView::OnChar(UINT character, UINT, UINT) { TypeSymbol(character, m_link.FollowsAny()); }
+void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }
 
 void EChartView::RemovePaneUnderCursor() {
     if (m_mouse.Separators().IsDragged()) return;

@@ -127,7 +127,7 @@ void CLevelIIView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         CQView::OnKeyDown(key, repeat, flags);
 }
 
-void CLevelIIView::OnChar(UINT character, UINT, UINT) { TypeSymbol(character, m_settings.link.m_nSymbolLink != kLinkNever); }
+void CLevelIIView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }
 
 BOOL CLevelIIView::OnHelpInfo(HELPINFO&) {
     constexpr DWORD kHelpTopic = 11;

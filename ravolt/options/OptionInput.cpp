@@ -60,7 +60,7 @@ void EOptionView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 }
 
 void EOptionView::OnChar(UINT character, UINT, UINT) {
-    if (character > ' ') TypeSymbol(character, m_link.m_nSymbolLink != kLinkNever);
+    if (character > ' ') Frame().ForwardKeyToToolbar(character);
 }
 
 // ---- The toolbar

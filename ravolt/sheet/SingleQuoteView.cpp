@@ -184,7 +184,7 @@ void CSingleQuoteView::OnActivateView(BOOL activate, CView* active, CView* inact
     Frame().EnableToolbarSymbol(true);
 }
 
-void CSingleQuoteView::OnChar(UINT character, UINT, UINT) { TypeSymbol(character, m_link.m_nSymbolLink != kLinkNever); }
+void CSingleQuoteView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }
 
 DROPEFFECT CSingleQuoteView::OnDragOver(CDataObject& data, DWORD, CPoint) {
     return data.IsDataAvailable(CF_TEXT) ? DROPEFFECT_COPY : DROPEFFECT_NONE;

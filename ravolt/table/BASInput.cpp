@@ -36,7 +36,7 @@ void EBASView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         ReturnToLiveEnd();
 }
 
-void EBASView::OnChar(UINT character, UINT, UINT) { TypeSymbol(character, m_link.FollowsAny()); }
+void EBASView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }
 
 // ---- Dragging the rows. The further the pointer goes, and the longer the button is held, the faster they run.
 
