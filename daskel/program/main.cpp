@@ -20,7 +20,7 @@ public:
             return FALSE;
         }
         m_shell = std::make_unique<CMainWindow>(m_lpCmdLine);
-        m_endRequests.emplace([this] { OnSessionEnds(false); });
+        m_endRequests.emplace([this] { OnEndSession(); });
         // Other programs take the frame as the sign that the server listens.
         m_shell->Start();
         DaskelFrame* frame = DaskelFrame::Open(*m_shell);
@@ -30,9 +30,9 @@ public:
     }
 
     // As closing the window, so that what is to be kept is saved.
-    BOOL OnSessionEnds(bool) override {
+    BOOL OnEndSession() override {
         if (m_shell) m_shell->CloseOnRequest();
-        return TRUE;
+        return m_shell != nullptr;
     }
 
     int ExitInstance() override {

@@ -88,7 +88,7 @@ BOOL RavoltApp::InitInstance() {
     RestorePlacement(*frame);
     if (frame->m_toolbars) frame->m_toolbars->LoadState();
     frame->UpdateWindow();
-    if (!m_testRun) m_endRequests = std::make_unique<EndRequests>([this] { OnSessionEnds(false); });
+    if (!m_testRun) m_endRequests = std::make_unique<EndRequests>([this] { OnEndSession(); });
     if (!arguments.empty() && IsWorkspaceName(arguments[0]) && frame->m_workspace) frame->m_workspace->SetPath(arguments[0]);
     if (!PardoInit(PathJoin(ProgramFolder(), "Ravolt.chm").c_str(), 1)) return FALSE;
     if (Kvr_VantriqInit(kVantriqVersion)) return TRUE;
@@ -184,14 +184,18 @@ void RavoltApp::RegisterWindowKind(const WindowKind& kind) {
 
 // ---- End
 
-BOOL RavoltApp::OnSessionEnds(bool) {
-    if (m_pMainWnd && !m_testRun) static_cast<CMainFrame*>(m_pMainWnd)->m_closing->CloseUnasked();
+BOOL RavoltApp::OnSaveSession(bool) {
+    if (m_pMainWnd && !m_testRun) static_cast<CMainFrame*>(m_pMainWnd)->m_workspace->KeepUnsaved();
     return TRUE;
 }
 
-void RavoltApp::OnDisplayLost() {
-    if (m_pMainWnd && !m_testRun) static_cast<CMainFrame*>(m_pMainWnd)->m_workspace->KeepUnsaved();
+BOOL RavoltApp::OnEndSession() {
+    if (!m_pMainWnd || m_testRun) return FALSE;
+    static_cast<CMainFrame*>(m_pMainWnd)->m_closing->CloseUnasked();
+    return TRUE;
 }
+
+void RavoltApp::OnDisplayLost() { OnSaveSession(false); }
 
 int RavoltApp::ExitInstance() {
     m_endRequests.reset();

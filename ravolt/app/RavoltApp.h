@@ -23,7 +23,8 @@ public:
 
     BOOL InitInstance() override;
     int ExitInstance() override;
-    BOOL OnSessionEnds(bool mayAsk) override;
+    BOOL OnSaveSession(bool mayAsk) override;
+    BOOL OnEndSession() override;
     void OnDisplayLost() override;
     BOOL OnIdle(int count) override; // the work itself follows half a second after activity has stopped
     BOOL ProcessMessageFilter(int code, MSG& message) override;

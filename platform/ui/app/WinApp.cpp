@@ -60,7 +60,7 @@ BOOL CWinApp::OnIdle(int count) {
 
 BOOL CWinApp::PreTranslateMessage(MSG& message) { return PreTranslateAlong(message); }
 BOOL CWinApp::ProcessMessageFilter(int, MSG&) { return FALSE; }
-BOOL CWinApp::OnSessionEnds(bool mayAsk) { return !mayAsk || SaveAllModified(); }
+BOOL CWinApp::OnSaveSession(bool mayAsk) { return !mayAsk || SaveAllModified(); }
 BOOL CWinApp::SaveAllModified() { return !m_pDocManager || m_pDocManager->SaveAllModified(); }
 
 void CWinApp::SetRegistryKey(const std::string& company) { m_profile = CProfile(company, m_name); }
@@ -114,7 +114,7 @@ struct CWindowApplication::Impl {
         QGuiApplication::setFallbackSessionManagementEnabled(false);
         QObject::connect(&application, &QGuiApplication::commitDataRequest, [](QSessionManager& session) {
             CWinApp* app = AfxGetApp();
-            if (app && !app->OnSessionEnds(session.allowsInteraction())) session.cancel();
+            if (app && !app->OnSaveSession(session.allowsInteraction())) session.cancel();
         });
         // The next login would start the program without what belongs to it.
         QObject::connect(&application, &QGuiApplication::saveStateRequest,
@@ -130,7 +130,12 @@ struct CWindowApplication::Impl {
         QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     }
     int count; // the toolkit keeps a reference
-    LoopApplication<QApplication> application;
+    struct Application : LoopApplication<QApplication> {
+        using LoopApplication::LoopApplication;
+        bool event(QEvent* event) override { // only a session's end sends Quit
+            return (event->type() == QEvent::Quit && AfxGetApp() && AfxGetApp()->OnEndSession()) || LoopApplication::event(event);
+        }
+    } application;
 };
 
 CWindowApplication::CWindowApplication(int argc, char** argv) : m_impl(std::make_unique<Impl>(argc, argv)) {}

@@ -30,7 +30,8 @@ public:
     virtual BOOL OnIdle(int count); // when the line has run empty; again as long as it answers TRUE
     virtual BOOL PreTranslateMessage(MSG& message);
     virtual BOOL ProcessMessageFilter(int code, MSG& message); // codes: 0 dialog, 2 menu, -1 otherwise
-    virtual BOOL OnSessionEnds(bool mayAsk);                   // at a logout; FALSE: the user has something left to do
+    virtual BOOL OnSaveSession(bool mayAsk);                   // before a logout, or without one; FALSE: the user has something left to do
+    virtual BOOL OnEndSession() { return FALSE; }              // TRUE: the program closes by itself, else it ends at once
     virtual void OnDisplayLost() {}                            // the process ends behind it, and no window can be shown any more
     virtual BOOL SaveAllModified();
 
