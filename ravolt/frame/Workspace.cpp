@@ -3,6 +3,7 @@
 #include "ECommon/Globals.h"
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Bus.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
@@ -87,8 +88,8 @@ static std::string KeptFile(const std::string& path, int number) {
 }
 
 static std::string NextKeptFile(const std::string& path) {
-    int number = 1;
-    while (number < kMostKept && FileExists(KeptFile(path, number))) ++number;
+    int number = kMostKept;
+    while (number > 1 && !FileExists(KeptFile(path, number - 1))) --number;
     return KeptFile(path, number);
 }
 
@@ -196,25 +197,33 @@ void Workspace::ForgetUnsaved() {
     if (!m_kept.empty()) std::ignore = DeleteFile(std::exchange(m_kept, ""));
 }
 
+static std::string UnsavedQuestion(const std::string& path, const FileStatusInfo& kept, bool savedSince) {
+    std::tm time{};
+    LocalTime(kept.write, time);
+    return Format("Ravolt was ended on %s before your changes to %s were saved.%s\n\n"
+                  "Open them? No discards them, and Cancel keeps them for the next time.",
+                  FormatTime("%m/%d at %H:%M", time), path.empty() ? "a workspace without a name" : NameOf(path),
+                  savedSince ? " It has been saved since then, without them." : "");
+}
+
 // It stays until it is saved or declined, so that another shutdown loses nothing either.
 bool Workspace::OpenUnsaved(const std::string& path) {
     if (DataTestRun::Current() || (Environment("DISPLAY").empty() && Environment("WAYLAND_DISPLAY").empty())) return false;
-    const std::string name = path.empty() ? "a workspace without a name" : NameOf(path);
-    const std::string question = Format("Ravolt was ended before your changes to %s were saved.\n\nOpen them? "
-                                        "No discards them, and Cancel keeps them for the next time.",
-                                        name);
-    for (int number = 1; number <= kMostKept; ++number) {
-        const std::string kept = KeptFile(path, number);
-        if (!FileExists(kept)) continue;
-        const int answer = Prefs().m_nSavePromptChoice == kAlwaysSave ? IDYES : AfxMessageBox(question, MB_ICONQUESTION | MB_YESNOCANCEL);
-        if (answer == IDNO) std::ignore = DeleteFile(kept);
+    FileStatusInfo saved, kept;
+    if (!path.empty()) FileStatus(path, saved);
+    for (int number = kMostKept; number > 0; --number) { // the newest first
+        const std::string file = KeptFile(path, number);
+        if (!FileStatus(file, kept)) continue;
+        const bool savedSince = saved.write > kept.write, asks = savedSince || Prefs().m_nSavePromptChoice != kAlwaysSave;
+        const int answer = asks ? AfxMessageBox(UnsavedQuestion(path, kept, savedSince), MB_ICONQUESTION | MB_YESNOCANCEL) : IDYES;
+        if (answer == IDNO) std::ignore = DeleteFile(file);
         if (answer != IDYES) continue;
-        if (!Read(kept)) return OfferRemains("What was kept", kept);
+        if (!Read(file)) return OfferRemains("What was kept", file);
         if (FileExists(path))
             NameRestored(path, m_mapWorkspaceProblems.empty());
         else
             TakeName(path);
-        m_kept = kept;
+        m_kept = file;
         MarkDirty(true);
         return true;
     }
