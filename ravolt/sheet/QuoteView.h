@@ -35,7 +35,7 @@ public:
 
     ChildWindowKind GetKind() const override { return kQuoteWindow; }
     bool Initialize(bool restoring) override;
-    bool FollowExpression(const std::string&) override { return true; } // a sheet leads, and follows no other window
+    bool FollowExpression(const std::string& expression) override; // a sheet leads, and follows no other window
     bool RefreshView() override;
     bool OnTitleFormatChanged() override { return true; } // the title is the user's own
     bool SetCaption(const std::string& text) override;
@@ -99,6 +99,7 @@ private:
     // SheetInput.cpp
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
+    void OnCursorPlaced() override { m_rowIsLatest = true; }
     void OnHeaderClick(int column) override;
     void OnHeaderMenu(int column, CPoint screen) override;
     void OnLineClick(int line, int column) override;
@@ -189,6 +190,7 @@ private:
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;
     int m_sortTicks = 0, m_sortHolds = 0;
     bool m_tellsLeftOut = false;                      // in the status bar, until the next key or click
+    bool m_rowIsLatest = false;                       // of all symbols that the user has chosen
     bool m_shownReady = false, m_showsCursor = false; // as the cells were last asked for
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Quote};
 };

@@ -6,7 +6,9 @@
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/WinApp.h"
+#include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/export/ExportFileDialog.h"
 #include "ravolt/export/ImageExport.h"
 #include "ravolt/quotes/PositionDialog.h"
@@ -88,6 +90,12 @@ void EQuoteView::BindCommands() {
     OnCommandRange(ID_DECIMALS_0, ID_DECIMALS_4, &EQuoteView::OnDecimals);
     BindUpdate(ID_DECIMALS_0, ID_DECIMALS_4, [this](CCmdUI& ui) { ui.SetCheck(m_switches.decimals == int(ui.m_nID - ID_DECIMALS_0)); });
     OnCommandRange(ID_FIELD_FIRST, ID_FIELD_LAST, &EQuoteView::OnChooseField);
+    // Ctrl+A means the row that the frame was moved to, until another symbol is typed or clicked.
+    BindCommand(ID_ADD_ALERT, ID_ADD_ALERT, CN_COMMAND, [this](UINT) {
+        if (!m_rowIsLatest || !CanAddAlertForCell(CurrentQuote())) return FALSE;
+        Frame().AskNewAlarm({.symbol = CurrentQuote()->GetExpr(), .field = int16_t(Prefs().m_nAlertFieldIxDefault), .parent = this});
+        return TRUE;
+    });
 }
 
 void EQuoteView::LookEdited() {
