@@ -159,7 +159,8 @@ void ExpressionBar::NoteClick(const CWnd* target) {
     m_isClicked = target && m_wndExpressionBar.IsChild(target);
     if (!m_isClicked) {
         CView* top = Frame().GetTopView();
-        if (top && target && (target == top || top->IsChild(target)) && std::exchange(m_hasReturned, false))
+        const CWnd* frame = top ? top->GetParentFrame() : nullptr;
+        if (frame && target && (target == frame || frame->IsChild(target)) && std::exchange(m_hasReturned, false))
             top->OnActivateView(TRUE, top, top);
         return;
     }
@@ -271,6 +272,7 @@ void ExpressionBar::Apply(bool symbolAlone) {
     if (Globals().m_bClientClosing) return;
     m_isClicked = m_viewHasKeys = m_isCommaLast = false;
     const bool isTyped = m_typedFor.has_value(), intervalAlone = isTyped && !m_isSymbolNew;
+    const bool mayBeSymbolAlone = isTyped && m_isSymbolNew && !m_intervalFromComma;
     m_typedFor.reset();
     if (isTyped) NoteLinkedContract("", 0);
     const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;
@@ -289,6 +291,7 @@ void ExpressionBar::Apply(bool symbolAlone) {
     const bool keepsSymbol = isTyped && taken.symbol && top && top->Link().FollowsAny() && !top->Link().Wants(false, false, true).symbol;
     // Who has typed only one part leaves the other in all windows as it is.
     const size_t comma = FindTopLevelComma(text);
+    symbolAlone |= mayBeSymbolAlone && m_strToolbarInterval == interval;
     const std::string told = symbolAlone ? text.substr(0, comma) : intervalAlone && comma != text.npos ? text.substr(comma) : text;
     TellViews(views, [&](CQView& view) { view.FollowExpression(told); });
     m_refused |= isTyped && top && !top->Link().FollowsAny(); // the status line will say so when the others don't know it
@@ -442,13 +445,18 @@ void ExpressionBar::OnSymbolChanged() {
     m_isCommaLast = true;
 }
 
-// By a Backspace right behind it: the symbol goes on.
-void ExpressionBar::TakeCommaBack() {
-    m_intervalFromComma = false;
+// Backspace behind it takes it back, and the symbol goes on.
+bool ExpressionBar::TakesCommaBack(const MSG& message) {
+    const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
+    if (message.message != WM_KEYDOWN || message.wParam != VK_BACK || !m_intervalFromComma || !target || !IntervalBox()->IsChild(target)
+        || (!m_isCommaLast && !IntervalBox()->GetWindowText().empty()))
+        return false;
+    m_intervalFromComma = m_isCommaLast = false;
     IntervalBox()->SetWindowText(m_strToolbarInterval);
     SymbolBox()->SetFocus();
     const int end = int(SymbolBox()->GetWindowText().size());
     SymbolBox()->SetEditSel(m_isSymbolNew ? end : 0, end);
+    return true;
 }
 
 // The first letter of a symbol replaces the selected interval. After an arrow key it stands beside it.
@@ -466,7 +474,7 @@ void ExpressionBar::OnIntervalChanged() {
     const bool begins = !m_typedFor;
     m_typedFor = Frame().GetTopView();
     std::string typed = CleanText(intervalBox);
-    if (std::exchange(m_isCommaLast, false) && typed.empty()) return TakeCommaBack();
+    m_isCommaLast = false;
     if (typed.ends_with(',') && AllDigits(typed.substr(0, typed.size() - 1))) { // a slip: no symbol is a number
         typed.pop_back();
         intervalBox.SetWindowText(typed);

@@ -35,8 +35,9 @@ public:
     void OpenFirstWindows(const std::function<void()>& open);                                 // what was typed before is meant for them
     void DropTyped();                                                                         // back to what is in force
     void ForwardKey(UINT character);
-    bool IsTyping() const;                   // what is in the boxes isn't applied yet
-    bool LeavesToView(const MSG& message);   // arrows and the like, after Enter
+    bool IsTyping() const;                 // what is in the boxes isn't applied yet
+    bool LeavesToView(const MSG& message); // arrows and the like, after Enter
+    bool TakesCommaBack(const MSG& message);
     bool BeginsOnButton(const MSG& message); // a letter there begins the next symbol, as everywhere
     void NoteClick(const CWnd* target);
     void KeepDuring(const std::function<void()>& activate); // the main window comes back, from a dialog for instance
@@ -55,7 +56,6 @@ private:
     void OnSymbolChanged();
     void OnIntervalChanged();
     void OnFocusLeft();
-    void TakeCommaBack();
     void SelectInterval();
     void SelectSymbol();
     void OnSymbolChosen();

@@ -236,8 +236,8 @@ void CMainFrame::OnActivate(UINT state, CWnd* other, BOOL minimized) {
 BOOL CMainFrame::PreTranslateMessage(MSG& message) {
     if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
     const CWnd* target = FromWindowHandle(message.hwnd);
-    if (message.message == WM_LBUTTONDOWN) m_expression->NoteClick(target);
-    if (m_expression->BeginsOnButton(message)) return TRUE;
+    if (message.message == WM_LBUTTONDOWN || message.message == WM_NCLBUTTONDOWN) m_expression->NoteClick(target);
+    if (m_expression->BeginsOnButton(message) || m_expression->TakesCommaBack(message)) return TRUE;
     // The focus stays in a bar's box after Enter. It would keep what means the window on top, such as F1.
     if (message.message == WM_KEYUP && std::exchange(m_keyForView, 0) == message.wParam) {
         if (CView* top = GetTopView()) top->SendMessage(WM_KEYUP, message.wParam, message.lParam);

@@ -177,8 +177,8 @@ TEST_F(Controls, DecimalFieldsDropWhatIsNoNumber) {
     PumpUntilIdle();
     EXPECT_EQ(edit.GetWindowText(), "1.2345");
     EXPECT_EQ(host.posted.size(), 1u);
-    constexpr WPARAM kCtrlA = 1;
-    for (const WPARAM c : {kCtrlA, WPARAM('7')}) edit.SendMessage(WM_CHAR, c);
+    edit.SetFocus();
+    for (const char* key : {"Ctrl+A", "7"}) drive::Key(key);
     PumpUntilIdle();
     EXPECT_EQ(edit.GetWindowText(), "7") << "it was written behind the old number";
 }
