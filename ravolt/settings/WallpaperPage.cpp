@@ -45,6 +45,10 @@ void CMainPropertyPage_Wallpaper::Choice::Show() const {
 
 void CMainPropertyPage_Wallpaper::OnApplyWallpaper() {
     UpdateData();
+    ShowChoice();
+}
+
+void CMainPropertyPage_Wallpaper::ShowChoice() {
     m_choice.Show();
     if (m_choice.use && !Prefs().m_bUseWallpaper)
         AfxMessageBox(Format("The picture cannot be read:\r\n%s", m_choice.path), MB_ICONEXCLAMATION);
@@ -62,7 +66,7 @@ void CMainPropertyPage_Wallpaper::OnBrowse() {
 
 uint32_t CMainPropertyPage_Wallpaper::Commit() {
     if (m_choice == m_opening) return Abandon(); // something else may have been tried out
-    m_choice.Show();
+    ShowChoice();
     Prefs().Write();
     return kNoEffect;
 }

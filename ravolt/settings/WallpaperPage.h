@@ -21,6 +21,7 @@ private:
     };
 
     void OnApplyWallpaper();
+    void ShowChoice(); // and tells when the picture can't be read
     void OnBrowse();
 
     const Choice m_opening;

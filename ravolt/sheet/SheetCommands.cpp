@@ -126,6 +126,7 @@ void EQuoteView::DeleteRow() {
     if (IsCursorAstray()) return SetCursorLine(CursorLine()); // what goes must be seen
     if (!MayLose(m_rows.At(CursorLine()))) return;
     m_rows.Delete(CursorLine());
+    m_rowIsLatest = true; // not the one that he has thrown out
     RowsChanged();
 }
 

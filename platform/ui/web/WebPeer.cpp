@@ -111,7 +111,8 @@ LRESULT WebPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
 
 void WebPeer::Navigate(const std::string& text) {
     const bool isPath = !m_options.folder.empty() && text.starts_with('/');
-    const QUrl address = isPath ? QUrl::fromLocalFile(QString::fromStdString(NativePath(text))) : QUrl(ToQt(Trim(text)));
+    const std::string typed = (CompareNoCase(Trim(text).substr(0, 4), "www.") == 0 ? "https://" : "") + Trim(text);
+    const QUrl address = isPath ? QUrl::fromLocalFile(QString::fromStdString(NativePath(text))) : QUrl(ToQt(typed));
     if (MayShow(address)) return m_page->Navigate(address);
     m_page->Stop();
     m_state = WebState::Loading;
