@@ -1,5 +1,6 @@
 #include "ravolt/chart/ChartLines.h"
 
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/chart/ChartMenuRows.h"
 #include "ravolt/chart/ChartView.h"
@@ -55,10 +56,10 @@ static constexpr struct {
 };
 // clang-format on
 
-// Most of them belong to symbols that the chart doesn't show now.
-bool ChartLines::MayRemoveAll() {
+// Most of them may belong to symbols or days that the chart doesn't show now.
+bool ChartLines::MayRemove(const char* whose) {
     const HWND self = m_view.m_hWnd;
-    const int answer = m_view.MessageBox("Are you sure you want to remove the lines of all symbols from this chart?", "",
+    const int answer = m_view.MessageBox(Format("Are you sure you want to remove the lines of %s from this chart?", whose), "",
                                          MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
     return answer == IDYES && CWnd::FromWindowHandle(self);
 }
@@ -66,7 +67,8 @@ bool ChartLines::MayRemoveAll() {
 ChartLines::ChartLines(EChartView& view) : ChartPart(view) {
     for (const auto& row : kLineCommands)
         Bind(row.id, [this, &row] {
-            if (row.id == ID_REMOVE_LINES_ALL && !MayRemoveAll()) return;
+            if (row.id == ID_REMOVE_LINES_ALL && !MayRemove("all symbols")) return;
+            if (row.id == ID_REMOVE_LINES_SYMBOL && !MayRemove("this symbol")) return;
             if (row.panes == Panes::kAll)
                 for (auto& pane : m_view.m_arrPanes) row.run(pane->Lines());
             else if (CDataPane* pane = m_view.GetPane(m_view.m_nActivePane))

@@ -17,7 +17,7 @@ public:
     bool DisplaySelectedLineMenu();     // false when none is selected
 
 private:
-    bool MayRemoveAll(); // asks
+    bool MayRemove(const char* whose); // asks
     void OnEditLines();
     void ShowHitLineMenu(CPoint point); // of the active pane
 };
