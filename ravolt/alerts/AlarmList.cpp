@@ -12,6 +12,7 @@
 #include "ravolt/base/LayoutFile.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/base/ReadableColor.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/commands.h"
 
@@ -153,7 +154,8 @@ void CDlgAlarmManager::ApplyLook() {
     auto font = std::make_unique<CFont>(m_logFont);
     m_tree->SetFont(font.get());
     m_font = std::move(font);
-    m_tree->SetTextColor(m_colors.text);
+    const bool mustFit = m_colors.text == kNoColor && m_colors.back != kNoColor;
+    m_tree->SetTextColor(mustFit ? ReadableOn(m_colors.back, GetSysColor(COLOR_WINDOWTEXT), kTextContrast) : m_colors.text);
     m_tree->SetBkColor(m_colors.back);
 }
 
