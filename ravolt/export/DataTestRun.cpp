@@ -34,8 +34,7 @@ DataTestRun* DataTestRun::Current() { return s_current; }
 
 // A box that nobody sees would keep the run from ending.
 static bool TellWithoutBox(const std::string& text, UINT type, int& answer) {
-    const UINT buttons = type & 15;
-    answer = buttons == MB_OK ? IDOK : buttons == MB_YESNO ? IDNO : IDCANCEL;
+    answer = AnswerOfNobody(type);
     if (s_current) s_current->Fail(text);
     return true;
 }

@@ -5,6 +5,7 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/MessageBoxHook.h"
 #include "platform/ui/include/WinApp.h"
 #include "quillmod/include/Quillmod.h"
 #include "ravolt/base/CpuSettings.h"
@@ -59,6 +60,11 @@ void Closing::OnClose() {
 
 void Closing::CloseUnasked() {
     if (m_bClosing) return;
+    SetMessageBoxHook([](const std::string& text, UINT type, int& answer) { // such as that the disk is full
+        std::fputs((ToUtf8(text) + '\n').c_str(), stderr);
+        answer = AnswerOfNobody(type);
+        return true;
+    });
     if (m_frame.m_workspace) m_frame.m_workspace->KeepUnsaved();
     Begin(false);
 }

@@ -25,6 +25,7 @@
 
 static MessageBoxHook s_hook;
 void SetMessageBoxHook(MessageBoxHook hook) { s_hook = std::move(hook); }
+int AnswerOfNobody(UINT type) { return (type & 15) == MB_OK ? IDOK : (type & 15) == MB_YESNO ? IDNO : IDCANCEL; }
 
 namespace {
 

@@ -7,3 +7,4 @@
 
 using MessageBoxHook = std::function<bool(const std::string& text, UINT type, int& answer)>; // true: `answer` is given back
 void SetMessageBoxHook(MessageBoxHook hook);
+int AnswerOfNobody(UINT type); // the one that changes least, for a hook in place of somebody who isn't there
