@@ -69,7 +69,7 @@ bool NamesItsSymbol(const CQView& window, const std::string& before, const std::
 }
 
 std::string RefusalText(const std::string& expression, const std::string& name) {
-    if (std::ranges::count(expression, '(') != std::ranges::count(expression, ')')) return name + ": a round bracket is missing.";
+    if (std::ranges::count(expression, '(') != std::ranges::count(expression, ')')) return "A round bracket is missing.";
     const std::string symbol = Trim(SymbolPart(expression));
     const bool asksForTrades = IsTickExpression(expression) || FindTopLevelComma(expression) == std::string::npos;
     const bool formula = IsFormula(symbol.c_str());

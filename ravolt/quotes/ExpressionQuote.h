@@ -4,6 +4,8 @@
 #include "ravolt/quotes/LastDay.h"
 
 #include <functional>
+#include <string>
+#include <vector>
 
 class ExpressionQuote {
 public:
@@ -24,8 +26,12 @@ private:
     void FollowDay();
 
     const std::function<void()> m_onEnd;
-    SnapshotSet* m_set = nullptr;
+    struct Leg {
+        SnapshotSet* set;
+        LastDay day;
+    };
+    std::vector<Leg> m_legs; // the symbol itself, or the options of a formula
     std::string m_symbol;
-    LastDay m_lastDay; // of an option
+    LastDay m_lastDay; // of an option, or of the first to end
     uint32_t m_timer = 0;
 };

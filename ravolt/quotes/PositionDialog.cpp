@@ -201,8 +201,8 @@ void CDlgPosition::OnDateStep(NMHDR& notice, LRESULT& refused) {
     SetDlgItemInt(kDay, int(unsigned(date.day())));
 }
 
-bool AgreesToLosePosition(CWnd& window, const QuoteRecord& row) {
-    const std::string question = Format("Delete the position in %s?", row.GetExpr());
+bool AgreesToLoseEntries(CWnd& window, const QuoteRecord& row) {
+    const std::string question = Format("Delete the %s %s?", row.GetPosition().IsHeld() ? "position in" : "comments on", row.GetExpr());
     return window.MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }
 

@@ -34,5 +34,5 @@ private:
 };
 
 // The row may go while these questions stand.
-bool AgreesToLosePosition(CWnd& window, const QuoteRecord& row);
+bool AgreesToLoseEntries(CWnd& window, const QuoteRecord& row);
 int AskToKeepPosition(CWnd& window); // for another symbol that is typed over the row's; IDCANCEL: it stays as it is

@@ -127,7 +127,7 @@ private:
     QuoteRecord* CurrentQuote() const { return m_rows.QuoteAt(CursorLine()); }
     int FirstCommentColumn() const;
     const QuoteRecord* ChosenRow() const { return IsCursorPlaced() ? m_rows.At(CursorLine()) : nullptr; }
-    bool MayLose(const QuoteRecord* row); // asks when it has a position
+    bool MayLose(const QuoteRecord* row); // asks when something was entered there
     void StopSorting();
     void InsertRow(const std::string& text);
     void DeleteRow();

@@ -116,9 +116,9 @@ void EQuoteView::InsertRow(const std::string& text) {
 }
 
 bool EQuoteView::MayLose(const QuoteRecord* row) {
-    if (!row || !row->GetPosition().IsHeld()) return true;
+    if (!row || !row->HasEntries()) return true;
     const SortHold hold(*this);
-    return AgreesToLosePosition(*this, *row) && m_rows.At(CursorLine()) == row;
+    return AgreesToLoseEntries(*this, *row) && m_rows.At(CursorLine()) == row;
 }
 
 void EQuoteView::DeleteRow() {

@@ -201,6 +201,7 @@ void EQuoteView::OnLineClick(int line, int column) {
 }
 
 void EQuoteView::OnLineDoubleClick(int line, int column) {
+    if (IsCursorPlaced()) line = CursorLine(); // a live sort may have moved the row since the first click
     const QuoteRecord* row = m_rows.At(line);
     const FieldId field = m_strip.FieldAt(column);
     if (!row) return;
