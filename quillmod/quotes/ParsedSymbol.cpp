@@ -142,12 +142,16 @@ bool ReadCode(const Input& in, ParsedSymbol& out) { // TEXT-PX
 
 int MonthNamed(std::string_view text) { return MonthOfUpperName(text.substr(0, 3)); }
 
+bool IsStrike(std::string_view text) { // also 87.5
+    return text.find_first_not_of("0123456789.") == text.npos && std::ranges::count(text, '.') < 2 && ParseDouble(text) >= 0.000001;
+}
+
 bool ReadNamedOption(const Input& in, ParsedSymbol& out) { // JAN100C
     const std::string_view text = in.contract;
     const int month = MonthNamed(text);
     if (!month || text.size() < 5 || (text.back() != 'C' && text.back() != 'P')) return false;
     const std::string_view strike = text.substr(3, text.size() - 4);
-    if (!IsAll(strike, kDigit)) return false;
+    if (!IsStrike(strike)) return false;
     out.kind = kSymbolOption;
     out.parts = OptionParts{month, text.back() == 'P' ? kPut : kCall, 0, float(ParseDouble(strike)), 0};
     return true;
@@ -392,6 +396,5 @@ bool IsOptionName(std::string_view text) {
     const std::string_view contract = blank == text.npos ? std::string_view() : text.substr(blank + 1);
     if (contract.size() < 5 || !MonthNamed(contract) || (contract.back() != 'C' && contract.back() != 'P')) return false;
     const std::string_view strike = contract.substr(3, contract.size() - 4);
-    return strike.find_first_not_of("0123456789.") == strike.npos && std::count(strike.begin(), strike.end(), '.') < 2
-           && ParseDouble(strike) >= 0.000001;
+    return IsStrike(strike);
 }

@@ -6,9 +6,10 @@
 #include <array>
 #include <string>
 
+enum SavePrompt { kAskToSave, kNeverSave, kAlwaysSave }; // when a workspace with changes closes
+
 // The places in Preferences::m_alertState, and the bits of the last one: what a double click in the alert list does.
 // clang-format off
-enum SavePrompt { kAskToSave, kNeverSave, kAlwaysSave }; // when a workspace with changes closes
 enum AlertStatePlace { kKeepPendingDays, kKeepTriggeredDays, kAlertOpenActions };
 enum AlertOpenAction : int32_t { kOpenAlertDialog = 1, kOpenAlertWorkspace = 2, kOpenAlertSymbol = 4 };
 // clang-format on

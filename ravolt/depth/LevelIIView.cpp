@@ -93,7 +93,7 @@ void CLevelIIView::OnInitialUpdate() {
 
 void CLevelIIView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     CQView::OnActivateView(activate, active, inactive);
-    if (activate) UpdateToolbar();
+    activate ? UpdateToolbar() : Frame().EnableToolbarSymbol(true); // there may be no other window that frees it
 }
 
 void CLevelIIView::InvalidateArea(const CRect& client) {

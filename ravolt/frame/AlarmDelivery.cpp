@@ -5,7 +5,6 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "platform/ui/include/Notice.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/alerts/AlarmDialog.h"
@@ -133,13 +132,11 @@ void AlarmDelivery::BindCommands() {
 }
 
 void AlarmDelivery::OnAddAlert() {
-    // Without a word the target that he types next would go into the expression bar.
-    if (!m_frame.IsReady()) return ShowNotice("The data service is away. New alerts can be set once it is back.");
     if (CView* top = m_frame.GetTopView(); top && top->OnCmdMsg(ID_ADD_ALERT, CN_COMMAND)) return; // it has a symbol of its own
     if (m_frame.m_interruptions->TellRefusal()) return;
     AlarmPreset preset{.field = int16_t(Prefs().m_nAlertFieldIxDefault), .parent = &m_frame};
     m_frame.GetToolbarExpression(preset.symbol, true, false);
-    AskNewAlarm(preset);
+    m_frame.AskNewAlarm(preset);
 }
 
 void AlarmDelivery::DumpAlerts() {

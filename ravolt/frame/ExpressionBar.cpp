@@ -271,13 +271,16 @@ void ExpressionBar::Apply(bool symbolAlone) {
     m_isClicked = m_viewHasKeys = m_isCommaLast = false;
     const bool isTyped = m_typedFor.has_value(), intervalAlone = isTyped && !m_isSymbolNew;
     const bool mayBeSymbolAlone = isTyped && m_isSymbolNew && !m_intervalFromComma;
-    m_typedFor.reset();
+    const auto typedFor = std::exchange(m_typedFor, {});
     if (isTyped) NoteLinkedContract("", 0);
     const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;
     for (const auto& [box, inForce] : {std::pair(SymbolBox(), symbol), {IntervalBox(), interval}}) // an emptied box means what is in force
         if (isTyped && Trim(box->GetWindowText()).empty()) box->SetWindowText(inForce);
     std::string text;
-    if (RefusesInterval(std::exchange(m_intervalFromComma, false)) || !GetExpression(text, true, true)) return;
+    if (RefusesInterval(std::exchange(m_intervalFromComma, false)) || !GetExpression(text, true, true)) {
+        m_typedFor = typedFor; // Escape still gives it up
+        return;
+    }
     m_isSymbolNew = false;
     text = Trim(Upper(text));
     if (isTyped && m_strToolbarSymbol != symbol) m_frame.m_interruptions->ForgetRefusals();

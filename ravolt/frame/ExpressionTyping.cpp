@@ -46,9 +46,9 @@ void ExpressionBar::OnSymbolChanged() {
 // Backspace behind it takes it back, and the symbol goes on.
 bool ExpressionBar::TakesCommaBack(const MSG& message) {
     const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
-    if (message.message != WM_KEYDOWN || message.wParam != VK_BACK || !m_intervalFromComma || !target || !IntervalBox()->IsChild(target)
-        || (!m_isCommaLast && !IntervalBox()->GetWindowText().empty()))
-        return false;
+    if (message.message != WM_KEYDOWN || message.wParam != VK_BACK || !target || !IntervalBox()->IsChild(target)) return false;
+    if (!m_intervalFromComma) return std::exchange(m_isCommaLast, false); // that of "30," was dropped already
+    if (!m_isCommaLast && !IntervalBox()->GetWindowText().empty()) return false;
     m_intervalFromComma = m_isCommaLast = false;
     IntervalBox()->SetWindowText(m_strToolbarInterval);
     SymbolBox()->SetFocus();
@@ -75,6 +75,7 @@ void ExpressionBar::OnIntervalChanged() {
     m_isCommaLast = false;
     if (typed.ends_with(',') && AllDigits(typed.substr(0, typed.size() - 1))) { // a slip: no symbol is a number
         typed.pop_back();
+        m_isCommaLast = true;
         intervalBox.SetWindowText(typed);
         intervalBox.SetEditSel(int(typed.size()), int(typed.size()));
     }

@@ -3,6 +3,7 @@
 
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Services.h"
+#include "platform/ui/include/Notice.h"
 #include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/frame/Connection.h"
 #include "ravolt/frame/ExpressionBar.h"
@@ -35,7 +36,11 @@ void CMainFrame::OpenWorkspace(const std::string& path) {
     });
 }
 
-bool CMainFrame::AskNewAlarm(const AlarmPreset& preset) { return ::AskNewAlarm(preset); }
+bool CMainFrame::AskNewAlarm(const AlarmPreset& preset) {
+    if (IsReady()) return ::AskNewAlarm(preset);
+    ShowNotice("The data service is away. New alerts can be set once it is back."); // else the target is typed into the expression bar
+    return false;
+}
 
 void CMainFrame::TellLater(const std::string& text) {
     if (m_interruptions) m_interruptions->TellLater(text);

@@ -439,10 +439,10 @@ LRESULT Workspace::OnOpenFromClipboard(WPARAM, LPARAM) {
 
 void Workspace::SaveWorkspaceSaveOption(int choice) {
     Preferences& prefs = Prefs();
-    if (choice < 0 || choice > 2 || choice == prefs.m_nSavePromptChoice) return;
+    if (choice < kAskToSave || choice > kAlwaysSave || choice == prefs.m_nSavePromptChoice) return;
     prefs.m_nSavePromptChoice = choice;
     WriteProfileIntById("Workspace", "Save Prompt Choices", choice);
-    const int prompt = choice != 1; // older versions know only this
+    const int prompt = choice != kNeverSave; // older versions know only this
     if (std::exchange(prefs.m_bSavePrompt, prompt) != prompt) WriteProfileIntById("Workspace", "Save Prompt", prompt);
 }
 

@@ -5,6 +5,7 @@
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/Tip.h"
+#include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/options/OptionCommands.h"
 #include "ravolt/options/OptionView.h"
@@ -186,7 +187,7 @@ void EOptionView::OnLineDoubleClick(int line, int column) {
     if (IsCommentField(field))
         EditComment(column);
     else if (!IsPositionField(field))
-        PostMessage(WM_COMMAND, ID_ROW_ADD_ALERT);
+        Frame().IsReady() ? void(PostMessage(WM_COMMAND, ID_ROW_ADD_ALERT)) : void(Frame().AskNewAlarm({})); // which says why not
 }
 
 void EOptionView::OnLineMenu(int line, int column, CPoint screen) {

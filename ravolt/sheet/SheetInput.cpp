@@ -4,6 +4,7 @@
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Clipboard.h"
+#include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
@@ -213,7 +214,7 @@ void EQuoteView::OnLineDoubleClick(int line, int column) {
     if (column == 0) return BeginCellEdit();
     const bool alertAtPrice = (field == Field::Basis || field == Field::Stop) && IsKeyPressed(VK_SHIFT);
     if (IsPositionField(field) && !alertAtPrice) return EditPosition(field);
-    PostMessage(WM_COMMAND, ID_ROW_ADD_ALERT);
+    Frame().IsReady() ? void(PostMessage(WM_COMMAND, ID_ROW_ADD_ALERT)) : void(Frame().AskNewAlarm({})); // which says why not
 }
 
 void EQuoteView::RunMenu(CMenu& menu, CPoint screen) {

@@ -184,7 +184,7 @@ void EBASView::ShowInToolbar(const std::string& expression, bool topViewOnly) co
 
 void EBASView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     GridView::OnActivateView(activate, active, inactive);
-    if (!activate) return;
+    if (!activate) return Frame().EnableToolbarSymbol(true); // there may be no other window that frees it
     std::string text = AskedExpression();
     if (const MapSymbol_FindTagOrChain map(text.c_str(), Prefs().SymbolMapping()); map) text = map.GetName(kNameWithInterval);
     if (!text.empty()) ShowInToolbar(text, m_link.FollowsOptions());

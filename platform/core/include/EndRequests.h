@@ -3,6 +3,8 @@
 #include "platform/core/include/Threads.h"
 
 #include <atomic>
+#include <functional>
+#include <memory>
 
 class EndRequests {
 public:
