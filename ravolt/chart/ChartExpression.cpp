@@ -114,6 +114,7 @@ void ChartExpression::End(const std::string& text) {
     m_answerTimer.Stop();
     m_pSymbolMap.reset();
     m_pending.Refuse(text, ExpressionQuote::EndNotice(text));
+    if (ESnapshot* bar = m_view.GetSnapshotBar()) bar->SetSymbol(""); // the name means the next one
     if (TRecSetCurve* curve = m_view.GetCurve()) {
         curve->SetRecordSet(nullptr, false);
         for (auto& pane : m_view.m_arrPanes) pane->ChangeExpr(kNothing, 0, true);
