@@ -162,9 +162,10 @@ int SideOf(char letter) { return OptionSideOf(letter) == 'P' ? kPut : kCall; }
 bool ReadDatedOption(const Input& in, ParsedSymbol& out) { // O:IBM 08A100.5, and anything behind it
     if (!in.text.starts_with("O:")) return false;
     const std::string_view text = in.text.substr(2);
-    const size_t root = Run(text, kWordClass), year = Run(text.substr(std::min(root + 1, text.size())), kDigit);
+    const size_t mark = text.starts_with('$'); // of an index
+    const size_t root = mark + Run(text.substr(mark), kWordClass), year = Run(text.substr(std::min(root + 1, text.size())), kDigit);
     const size_t letter = root + 1 + year;
-    if (!root || !year || letter + 1 >= text.size() || text[root] != ' ') return false;
+    if (root == mark || !year || letter + 1 >= text.size() || text[root] != ' ') return false;
     const int month = OptionMonthOf(text[letter]);
     std::string_view strike = text.substr(letter + 1);
     size_t length = Run(strike, kDigit);

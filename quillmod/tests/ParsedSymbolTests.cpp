@@ -39,6 +39,7 @@ TEST(ParsedSymbol, KnowsEveryForm) {
         {"IBM AB", "4 IBM  1|2|66|0|0"},
         {"IBM JAN100C", "4 IBM  1|2|0|100|0"},
         {"IBM JAN100P", "4 IBM  1|1|0|100|0"},
+        {"O:$INDU 27A11300", "3 $INDU  1|2|0|11300|27"},
         {"IBM JAN87.5C", "4 IBM  1|2|0|87.5|0"},
         {"GC *F", "5 GC  F||"},
         {"GC *FO-CME=2", "5 GC CME FO|CME|2"},

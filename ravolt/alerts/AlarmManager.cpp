@@ -47,8 +47,9 @@ static bool HasExpired(const CAlarm& alarm, uint32_t today) {
 bool CAlarmManager::Load() {
     StoredAlarms stored = ReadAlarmFile(m_path);
     const uint32_t today = pArkwellClient->GetServerETime().GetValue() / ETime::kDay;
+    bool deletes = false; // they would come back with another setting
     for (StoredAlarmSymbol& entry : stored.symbols) {
-        std::erase_if(entry.alarms, [&](const CAlarm& alarm) { return HasExpired(alarm, today); });
+        deletes |= std::erase_if(entry.alarms, [&](const CAlarm& alarm) { return HasExpired(alarm, today); }) > 0;
         if (entry.alarms.empty()) continue;
         Symbol& symbol = SymbolFor(entry.expression);
         if (!entry.title.empty()) symbol.m_strTitle = entry.title;
@@ -58,7 +59,7 @@ bool CAlarmManager::Load() {
     if (stored.damaged && CopyFile(m_path, BackupPath()) != kFileOk) (void)RenameFile(m_path, BackupPath()); // unreadable, or no room
 
     m_firedSinceSave = !m_fired.empty() || !m_owingMail.empty();
-    if (stored.damaged || m_firedSinceSave) SaveSoon();
+    if (stored.damaged || deletes || m_firedSinceSave) SaveSoon();
     for (auto& [key, symbol] : m_symbols) Resume(*symbol);
     return !stored.damaged;
 }

@@ -36,7 +36,19 @@ std::string AlarmQuote::Title() const {
     return text;
 }
 
+// Before a day's first trade the last price is still yesterday's. What was traded or offered since then is nearer to the next one.
+std::optional<double> AlarmQuote::PriceBeforeOpen() const {
+    const auto todays = [&](int16_t field) {
+        return IsFromEarlierDay(*m_set, field) ? std::nullopt : ValueInNewShares(Expression(), *m_set, field);
+    };
+    if (const auto traded = todays(Snap::ExtendedLast)) return traded;
+    const auto bid = todays(Snap::BestBid), ask = todays(Snap::BestAsk);
+    return bid && ask && *bid > 0 && *ask > 0 ? std::optional((*bid + *ask) / 2) : std::nullopt;
+}
+
 std::optional<double> AlarmQuote::Present(int16_t field) const {
+    if (field == Snap::Last && IsFromEarlierDay(*m_set, field))
+        if (const auto price = PriceBeforeOpen()) return price;
     const bool beginsAnew = FindQuoteField(field).format == FieldFormat::Count && IsFromEarlierDay(*m_set, field);
     return beginsAnew ? std::optional(0.0) : ValueInNewShares(Expression(), *m_set, field);
 }

@@ -21,6 +21,7 @@ public:
     std::optional<double> Present(int16_t field) const; // what today has brought so far: before the open no volume
 
 private:
+    std::optional<double> PriceBeforeOpen() const;
     void OnUpdate(SnapshotSet*, uint8_t, const uint8_t*) override;
 
     SnapshotSet* const m_set;

@@ -215,7 +215,8 @@ bool Workspace::OpenUnsaved(const std::string& path) {
         const std::string file = KeptFile(path, number);
         if (!FileStatus(file, kept)) continue;
         const bool savedSince = saved.write > kept.write, asks = savedSince || Prefs().m_nSavePromptChoice != kAlwaysSave;
-        const int answer = asks ? AfxMessageBox(UnsavedQuestion(path, kept, savedSince), MB_ICONQUESTION | MB_YESNOCANCEL) : IDYES;
+        const UINT buttons = MB_YESNOCANCEL | (savedSince ? MB_DEFBUTTON3 : 0);
+        const int answer = asks ? AfxMessageBox(UnsavedQuestion(path, kept, savedSince), MB_ICONQUESTION | buttons) : IDYES;
         if (answer == IDNO) std::ignore = DeleteFile(file);
         if (answer != IDYES) continue;
         if (!Read(file)) return OfferRemains("What was kept", file);

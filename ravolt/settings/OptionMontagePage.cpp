@@ -61,7 +61,8 @@ void CMainPropertyPage_OptionMontage::OnDestroy() {
 BOOL CMainPropertyPage_OptionMontage::OnKillActive() {
     if (!PreferencePage::OnKillActive()) return FALSE;
     if (!m_isNoRate || !IsDlgButtonChecked(kFromSymbol)) return TRUE;
-    AfxMessageBox(GetDlgItemText(kCurrentRate) + ".", MB_ICONEXCLAMATION);
+    const std::string reason = GetDlgItemText(kCurrentRate);
+    AfxMessageBox(reason + (reason.ends_with('.') ? "" : "."), MB_ICONEXCLAMATION);
     GotoDlgCtrl(GetDlgItem(kSymbol));
     return FALSE;
 }
@@ -82,12 +83,16 @@ void CMainPropertyPage_OptionMontage::Poll() {
         SetDlgItemText(kCurrentRate, text);
         StopPolling();
     };
+    const auto refuse = [&] {
+        m_isNoRate = true; // else all montages would count without interest
+        show("Symbol not found.");
+    };
     if (!m_quote) {
         m_quote = pArkwellClient->CreateSnapshotSet(Trim(GetDlgItemText(kSymbol)).c_str());
         if (m_quote)
             m_quote->Init();
         else if (!pArkwellClient->WasRefusedForNow())
-            show("Symbol not found.");
+            refuse();
         return;
     }
     constexpr int kNotFound = 2;
@@ -100,7 +105,7 @@ void CMainPropertyPage_OptionMontage::Poll() {
         m_isNoRate = rate < 0 || rate > kHighestInterestRate;
         show(Format(m_isNoRate ? "%.6g is no rate" : "%.6g", rate));
     } else if (m_quote->GetSymbolStatus() == kNotFound)
-        show("Symbol not found.");
+        refuse();
 }
 
 void CMainPropertyPage_OptionMontage::StopPolling() {
