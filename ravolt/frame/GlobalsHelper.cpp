@@ -264,6 +264,7 @@ static const struct {
 } kPlaybackOptions[] = {
     {"/history",
      [](CGlobals& globals, const char* file) {
+         if (globals.m_pBarHistoryPlayback) return; // the manager still has the first one
          globals.m_pBarHistoryPlayback = std::make_shared<BarHistoryPlaybackPlugin>(globals.m_pQuillmod);
          globals.m_pQuillmod->AddBarSetPlugin(globals.m_pBarHistoryPlayback.get());
          if (DataTestRun::Current()) globals.m_pBarHistoryPlayback->WithholdRefused();
@@ -271,6 +272,7 @@ static const struct {
      }},
     {"/symbol",
      [](CGlobals& globals, const char* file) {
+         if (globals.m_pQuotePlayback) return;
          globals.m_pQuotePlayback = std::make_shared<QuotePlaybackPlugin>(globals.m_pQuillmod, file);
          globals.m_pQuillmod->AddQuotePlugin(globals.m_pQuotePlayback.get());
      }},
@@ -306,9 +308,16 @@ std::vector<std::string> WithoutOptions(const std::vector<std::string>& argument
     return rest;
 }
 
+static bool IsWorkspaceFile(const std::string& path) { return CompareNoCase(PathExt(path), ".rvw") == 0; }
+
 std::string MistypedOption(const std::vector<std::string>& arguments) {
     for (size_t i = 0; i < arguments.size(); ++i) {
-        const bool known = WithoutOptions({arguments[i]}).empty();
+        const std::string& argument = arguments[i];
+        const bool known = WithoutOptions({argument}).empty();
+        const auto isSame = [&](const std::string& earlier) { return CompareNoCase(earlier, argument) == 0; };
+        if (known && std::any_of(arguments.begin(), arguments.begin() + ptrdiff_t(i), isSame)) return argument + " is there twice";
+        if (!known && !IsWorkspaceFile(argument) && FileExists(AbsolutePath(argument)))
+            return argument + " is one file too many: each option takes one"; // as of a shell's pattern
         if (known && (++i == arguments.size() || arguments[i].empty())) return arguments[i - 1] + " names no file";
         if (!known && arguments[i].starts_with('/') && !FileExists(arguments[i])) return arguments[i] + " is no option";
     }

@@ -215,7 +215,7 @@ bool Workspace::OpenUnsaved(const std::string& path) {
         const std::string file = KeptFile(path, number);
         if (!FileStatus(file, kept)) continue;
         const bool savedSince = saved.write > kept.write, asks = savedSince || Prefs().m_nSavePromptChoice != kAlwaysSave;
-        const UINT buttons = MB_YESNOCANCEL | (savedSince ? MB_DEFBUTTON3 : 0);
+        const UINT buttons = MB_YESNOCANCEL | (savedSince ? UINT(MB_DEFBUTTON3) : 0u);
         const int answer = asks ? AfxMessageBox(UnsavedQuestion(path, kept, savedSince), MB_ICONQUESTION | buttons) : IDYES;
         if (answer == IDNO) std::ignore = DeleteFile(file);
         if (answer != IDYES) continue;
