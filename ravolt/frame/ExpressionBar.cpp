@@ -271,16 +271,13 @@ void ExpressionBar::Apply(bool symbolAlone) {
     m_isClicked = m_viewHasKeys = m_isCommaLast = false;
     const bool isTyped = m_typedFor.has_value(), intervalAlone = isTyped && !m_isSymbolNew;
     const bool mayBeSymbolAlone = isTyped && m_isSymbolNew && !m_intervalFromComma;
-    const auto typedFor = std::exchange(m_typedFor, {});
+    m_typedFor.reset();
     if (isTyped) NoteLinkedContract("", 0);
     const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;
     for (const auto& [box, inForce] : {std::pair(SymbolBox(), symbol), {IntervalBox(), interval}}) // an emptied box means what is in force
         if (isTyped && Trim(box->GetWindowText()).empty()) box->SetWindowText(inForce);
     std::string text;
-    if (RefusesInterval(std::exchange(m_intervalFromComma, false)) || !GetExpression(text, true, true)) {
-        m_typedFor = typedFor; // Escape still gives it up
-        return;
-    }
+    if (RefusesInterval(std::exchange(m_intervalFromComma, false)) || !GetExpression(text, true, true)) return;
     m_isSymbolNew = false;
     text = Trim(Upper(text));
     if (isTyped && m_strToolbarSymbol != symbol) m_frame.m_interruptions->ForgetRefusals();
@@ -399,6 +396,7 @@ void ExpressionBar::OnFocusLeft() {
 
 // Escape also gives the keys to the window, as a click on it does.
 void ExpressionBar::OnGiveUp() {
+    if (m_isSymbolNew && !m_typedFor) m_typedFor = Frame().GetTopView(); // its interval was refused, and it still stands there
     const bool wasTyping = m_typedFor.has_value();
     DropTyped();
     CView* view = Frame().GetTopView();
