@@ -38,8 +38,8 @@ std::string AlarmQuote::Title() const {
 
 // Before a day's first trade the last price is still yesterday's. What was traded or offered since then is nearer to the next one.
 std::optional<double> AlarmQuote::PriceBeforeOpen() const {
-    const auto todays = [&](int16_t field) {
-        return IsFromEarlierDay(*m_set, field) ? std::nullopt : ValueInNewShares(Expression(), *m_set, field);
+    const auto todays = [&](int16_t field) { // in today's shares
+        return IsFromEarlierDay(*m_set, field) ? std::nullopt : m_set->GetExactValue(field);
     };
     if (const auto traded = todays(Snap::ExtendedLast)) return traded;
     const auto bid = todays(Snap::BestBid), ask = todays(Snap::BestAsk);

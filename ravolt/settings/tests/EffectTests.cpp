@@ -42,6 +42,10 @@ TEST(Preferences, ReachOpenWindows) {
         drive::Set(sheet, 2511, "ZZNONE");
         drive::Click(sheet, 2514);
         EXPECT_TRUE(PumpFor(20000, [&] { return drive::Get(sheet, 2510) == "Symbol not found."; }));
+        drive::Set(sheet, 2511, "$IRX"); // OK would refuse the other, and so high a rate
+        drive::Set(sheet, 2512, "0.1");
+        drive::Click(sheet, 2514);
+        EXPECT_TRUE(PumpFor(20000, [&] { return ParseDouble(drive::Get(sheet, 2510)) > 0; }));
         sheet.PressButton(IDOK);
     });
     live.frame->SendMessage(WM_SHOW_OPTIONS_SHEET, kDisplayPage);
