@@ -50,7 +50,8 @@ TEST(Prices, KeepTheirNumbers) {
 }
 
 TEST(History, ABarEndsWhereTheNextDayIsCountedFrom) {
-    const History history(Get("XYZ"), kLater);
+    const Listing xyz = Get("XYZ");
+    const History history(xyz, kLater);
     const std::string options = "FORMT=T OPENTIME=" + std::to_string(kOpen);
     for (const int minutes : {7, 13, 50}) {
         const auto bars = history.Bars(minutes, kOpen, kOpen, HistoryOptions::Parse(options)).rows;
