@@ -6,7 +6,6 @@
 
 #include <algorithm>
 
-constexpr UINT kEditorId = 500;
 constexpr UINT kDropScrollTimer = 2, kDropScrollMs = 250;
 
 // ---- Keys and the editor
@@ -18,7 +17,9 @@ void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         return OnEdited(text, key);
     }
     switch (key) {
-    case VK_ESCAPE: return EndEdit();
+    case VK_ESCAPE:
+        if (IsEditing()) m_editor.SetWindowText(m_textBeforeEdit);
+        return EndEdit();
     case VK_UP: return m_habits.cursor ? SetCursorLine(std::max(m_cursorLine - 1, 0)) : OnVScroll(SB_LINEUP, 0, nullptr);
     case VK_DOWN: return m_habits.cursor ? SetCursorLine(m_cursorLine + 1) : OnVScroll(SB_LINEDOWN, 0, nullptr);
     case VK_PRIOR: return OnVScroll(SB_PAGEUP, 0, nullptr);
@@ -41,7 +42,7 @@ void GridView::BeginEdit(int line, int column, const std::string& text, bool sel
     if (!m_editor.Create(WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL, rect, this, kEditorId)) return;
     m_editor.SetFont(&m_font);
     m_editor.SetLimitText(mostTyped);
-    m_editor.SetWindowText(text);
+    m_editor.SetWindowText(m_textBeforeEdit = text);
     m_editor.SetFocus();
     m_editor.SetSel(selectAll ? 0 : int(text.size()), int(text.size()));
 }

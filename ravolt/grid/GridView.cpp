@@ -28,6 +28,10 @@ GridView::GridView(ColumnStrip& columns, const GridHabits& habits) : m_columns(c
         return TRUE;
     });
     if (habits.layout) OnCommandRange(ID_LAYOUT_SAVE, ID_LAYOUT_LOAD_DEFAULT, &GridView::OnLayoutCommand);
+    BindCommand(kEditorId, kEditorId, EN_CHANGE, [this](UINT) {
+        OnTyped(m_editor.GetWindowText());
+        return TRUE;
+    });
     BindMessage(WM_DRAW_REFRESHED, [this](WPARAM, LPARAM) {
         m_refreshPosted = false;
         DrawRefreshed();

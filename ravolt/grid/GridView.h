@@ -112,10 +112,12 @@ protected:
     int HoveredColumn() const; // whose title the pointer was moved onto since the cursor last moved; -1: none, or the keys were elsewhere
     void ColumnsEdited(bool changed); // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 
-    // ---- Editing in place. Enter, Up and Down hand the text over; the window moves the cursor.
+    // ---- Editing in place. Enter, Up and Down hand the text over; the window moves the cursor. What must outlast any other end, such as a
+    // click, is stored while it is typed; Escape hands over the first text again.
     static constexpr UINT kMostTyped = 512;
     void BeginEdit(int line, int column, const std::string& text, bool selectAll, UINT mostTyped = kMostTyped);
     void EndEdit();
+    virtual void OnTyped(const std::string& /*text*/) {}
     virtual void OnEdited(const std::string& /*text*/, UINT /*key*/) {}
 
     // ---- Dragging
@@ -153,6 +155,7 @@ protected:
     BOOL OnHelpInfo(HELPINFO& info) override;
 
 private:
+    static constexpr UINT kEditorId = 500;
     struct ShownCell {
         GridCell cell;
         bool stale = false;
@@ -222,4 +225,5 @@ private:
     int m_clickedTitle = -1; // who has just sorted by it means the row with his next key, until the pointer leaves the title
     COleDropTarget m_dropTarget;
     CQuoteEdit m_editor;
+    std::string m_textBeforeEdit;
 };

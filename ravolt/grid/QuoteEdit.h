@@ -1,5 +1,4 @@
-// The editor over a cell. The keys that end editing go to its parent; when the focus goes elsewhere in
-// its desktop window, it goes and its text is lost.
+// The editor over a cell. The keys that end editing go to its parent; it closes when the focus goes elsewhere in its desktop window.
 #pragma once
 #include "platform/ui/include/Edit.h"
 

@@ -121,14 +121,19 @@ void EOptionView::StoreTypedSymbol(const std::string& symbol) {
     if (!m_chain.Records().Put(index >= 0 ? index : m_chain.Records().Count(), std::move(row))) MessageBeep();
 }
 
+void EOptionView::OnTyped(const std::string& text) {
+    OptionRecord* row = CursorRow();
+    if (m_editedField == Snap::Symbol || !row || row->GetComment(m_editedField) == text) return;
+    row->SetComment(m_editedField, text);
+    RefreshLine(CursorLine());
+    Frame().MarkWorkspaceDirty();
+}
+
 void EOptionView::OnEdited(const std::string& text, UINT key) {
     const int line = CursorLine();
-    OptionRecord* row = CursorRow();
-    if (m_editedField != Snap::Symbol) {
-        if (row) row->SetComment(m_editedField, text);
-    } else if (const std::string symbol = Upper(Trim(text)); symbol != (row ? Upper(row->GetExpr()) : "")) {
-        StoreTypedSymbol(symbol);
-    }
+    const OptionRecord* row = CursorRow();
+    const std::string symbol = Upper(Trim(text));
+    if (m_editedField == Snap::Symbol && symbol != (row ? Upper(row->GetExpr()) : "")) StoreTypedSymbol(symbol);
     RowsChanged();
     Frame().MarkWorkspaceDirty();
     MoveCursor(line + (key == VK_UP ? -1 : 1), m_columns.editRecordOpRecType, false);

@@ -105,6 +105,7 @@ private:
     void OnLineClick(int line, int column) override;
     void OnLineDoubleClick(int line, int column) override;
     void OnLineMenu(int line, int column, CPoint screen) override;
+    void OnTyped(const std::string& text) override;
     void OnEdited(const std::string& text, UINT key) override;
     std::string DragText(int line) const override { return m_rows.Label(line); }
     bool AcceptsDrops() const override { return !m_hotList.IsOn(); }

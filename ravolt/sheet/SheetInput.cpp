@@ -90,6 +90,16 @@ void EQuoteView::BeginCommentEdit(int column) {
     BeginEdit(CursorLine(), column, row->GetComment(m_editedField), true);
 }
 
+// A comment stays, whatever ends its editor.
+void EQuoteView::OnTyped(const std::string& text) {
+    QuoteRecord* row = m_rows.At(CursorLine());
+    if (m_editedField == Snap::Symbol || !row || row->GetComment(m_editedField) == text) return;
+    row->SetComment(m_editedField, text);
+    m_resortNeeded |= m_order.field == m_editedField;
+    RefreshLine(CursorLine());
+    Frame().MarkWorkspaceDirty();
+}
+
 SheetRows::Row EQuoteView::MakeTypedRow(const std::string& typed) {
     if (typed.starts_with('#')) return m_rows.MakeDivider(typed);
     const std::string text = Upper(Trim(typed));
@@ -174,12 +184,8 @@ void EQuoteView::OnEdited(const std::string& text, UINT key) {
     int line = CursorLine();
     if (m_editedField == Snap::Symbol)
         line += StoreTypedLines(text);
-    else if (QuoteRecord* row = m_rows.At(line)) {
-        row->SetComment(m_editedField, text);
-        Frame().MarkWorkspaceDirty();
-        RefreshLine(line);
-        if (m_order.field == m_editedField) SortRows();
-    }
+    else if (m_order.field == m_editedField)
+        SortRows();
     SetCurrentRow(line + (key == VK_UP ? -1 : 1), false);
 }
 

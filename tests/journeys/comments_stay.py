@@ -1,0 +1,26 @@
+"""A comment that somebody has written stays, whatever he does next; only Escape takes it back."""
+from desk import Desk
+
+with Desk() as desk:
+    def cell(symbol):
+        """Of the comment, in the row of a symbol."""
+        return desk.sees("Comment", kind="text", inside="Watch List").middle[0], desk.sees(symbol, kind="text", inside="Watch List").middle[1]
+
+    def comments():
+        return {text.text for text in desk.find(kind="text", inside="Watch List")} & {"sell half at 44.60", "wait", "no", "above 110"}
+
+    desk.click("Net%", inside="Watch List", button=3)
+    desk.menu("Instrument", "Comment (Com)")
+    for symbol, text, then in [("MSFT", "sell half at 44.60", lambda: desk.click("IBM", inside="Watch List")),
+                               ("XYZ", "no", lambda: desk.press("Escape")),
+                               ("ABC", "wait", lambda: desk.click("*,5 --*")),
+                               ("IBM", "above 110", lambda: desk.press("ctrl+s"))]:
+        desk.click(cell(symbol), times=2)
+        desk.sees(kind="Edit", inside="Watch List")
+        desk.type(text)
+        then()
+    desk.sees("Ravolt * - 'Welcome To Ravolt Plus 6.0'")
+    desk.end()
+    desk.start()
+    kept = {"sell half at 44.60", "wait", "above 110"}
+    desk.until(lambda: comments() == kept, "the comments that were written")
