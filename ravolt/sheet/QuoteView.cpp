@@ -22,8 +22,9 @@ using namespace std::chrono_literals;
 constexpr LayoutKind kSheetLayout{"Quote Sheet Layout", "qsl"};
 constexpr char kFirstSteps[] = "Type a symbol and press Enter. A right click on a column's title chooses its field.";
 constexpr UINT kHelpContext = 8, kSecondMs = 1000, kSortMs = 3000;
-constexpr int kTicksToForcedSort = 6; // some fields change without a notice, as time passes
-constexpr auto kOpenBudget = 15ms;    // of one turn of the loop
+constexpr int kTicksToForcedSort = 6;     // some fields change without a notice, as time passes
+constexpr auto kOpenBudget = 15ms;        // of one turn of the loop
+enum SymbolStatus { kKnown, kLookingUp }; // of a quote; any other: the service doesn't know it
 
 // A new sheet begins with the columns, font and grid that any sheet had last.
 static SheetLayout& LastLayout() {
@@ -345,20 +346,19 @@ bool EQuoteView::TradedAfterCursor(const QuoteRecord& row) const {
            && row.GetSet()->GetDWord(Snap::TradeTime, &time) && ETime(time) > m_cursorTime;
 }
 
-// A row without an answer says so in the first of its quote's columns, and so does a contract that is over. An unknown symbol has had its
-// answer, and stays empty.
+// A row without a quote says why in the first of its quote's columns.
 const char* EQuoteView::Notice(const QuoteRecord& row, int column) const {
-    constexpr int kLookingUp = 1;
-    const bool expired = row.IsQuote() && row.HasExpired();
-    if (!row.IsQuote() || (!expired && !(row.GetSet() ? row.GetSet()->GetSymbolStatus() == kLookingUp : m_rows.HasWaitingRows())))
-        return nullptr;
+    if (!row.IsQuote()) return nullptr;
+    const bool expired = row.HasExpired();
+    const int status = row.GetSet() ? row.GetSet()->GetSymbolStatus() : m_rows.HasWaitingRows() ? kLookingUp : kKnown;
+    if (!expired && status == kKnown) return nullptr;
     const auto followsQuote = [&](FieldId field) {
         return (field >= 0 && field != Snap::Symbol && !(expired && field == Snap::Title))
                || (expired && (field == Field::Value || field == Field::ProfitToday));
     };
     int first = 0;
     while (first <= column && !followsQuote(m_strip.FieldAt(first))) ++first;
-    return first != column ? nullptr : expired ? kExpiredNotice : kWaitingNotice;
+    return first != column ? nullptr : expired ? kExpiredNotice : status == kLookingUp ? kWaitingNotice : kUnknownNotice;
 }
 
 std::string EQuoteView::TitleHint(int column) const { return FieldHint(m_strip.FieldAt(column)); }

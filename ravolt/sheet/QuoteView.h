@@ -11,7 +11,7 @@
 
 class EQuoteView : public GridView {
 public:
-    static constexpr char kWaitingNotice[] = "Waiting\x85", kExpiredNotice[] = "Expired";
+    static constexpr char kWaitingNotice[] = "Waiting\x85", kExpiredNotice[] = "Expired", kUnknownNotice[] = "Not found";
 
     EQuoteView();
 

@@ -103,16 +103,17 @@ TEST_F(LiveSheet, ARowSaysThatItWaitsUntilItsSymbolIsKnownOrUnknown) {
     EXPECT_THAT(opens(), ElementsAre(EQuoteView::kWaitingNotice, EQuoteView::kWaitingNotice, ""));
     EXPECT_FALSE(HasPrice(0));
 
-    const auto isBlankOnScreen = [&](int line) {
-        const CRect cell = sheet->CellRect(line, sheet->Columns().Find(Snap::Open));
-        for (int x = cell.left; x < cell.right - 1; ++x)
-            if (drive::Pixel(*sheet, {x, cell.CenterPoint().y}) != sheet->Colors().back) return false;
-        return true;
+    const auto onScreen = [&] {
+        const CRect cell = sheet->CellRect(1, sheet->Columns().Find(Snap::Open));
+        std::vector<COLORREF> pixels;
+        for (int x = cell.left; x < cell.right; ++x) pixels.push_back(drive::Pixel(*sheet, {x, cell.CenterPoint().y}));
+        return pixels;
     };
     sheet->RedrawWindow();
-    EXPECT_FALSE(isBlankOnScreen(1));
-    ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(0) && isBlankOnScreen(1); }));
+    const auto waiting = onScreen();
+    ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(0) && onScreen() != waiting; }));
     EXPECT_GT(ParseDouble(opens()[0]), 0);
+    EXPECT_EQ(opens()[1], EQuoteView::kUnknownNotice);
 }
 
 TEST_F(LiveSheet, AFormulaKeepsItsTextThoughItHasNoQuote) {
