@@ -115,10 +115,11 @@ private:
     void BeginCellEdit(const std::string& first = "");
     void BeginCommentEdit(int column);
     SheetRows::Row MakeTypedRow(const std::string& typed);
-    void StoreTypedSymbol(const std::string& typed);
+    bool StoreTypedSymbol(const std::string& typed); // false: the user keeps what is there
     int StoreTypedLines(const std::string& text);
-    PastedSymbols ReadPasted(const std::string& text); // and tells what it leaves out
-    void TellLeftOut(const std::string& text);         // until EndNotice
+    static PastedSymbols ReadPasted(const std::string& text);
+    void TellLeftOut(const PastedSymbols& pasted);
+    void TellLeftOut(const std::string& text); // until EndNotice
     void EndNotice();
     void InsertLines(int line, std::span<const std::string> texts);
     void PasteSymbols();

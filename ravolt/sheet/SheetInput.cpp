@@ -108,7 +108,7 @@ SheetRows::Row EQuoteView::MakeTypedRow(const std::string& typed) {
     return m_rows.Make(Upper(Trim(Frame().TranslateSymbol(text))));
 }
 
-void EQuoteView::StoreTypedSymbol(const std::string& typed) {
+bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
     const SortHold hold(*this);
     const int line = CursorLine();
     const QuoteRecord* old = m_rows.At(line);
@@ -116,37 +116,42 @@ void EQuoteView::StoreTypedSymbol(const std::string& typed) {
     SheetRows::Row row = MakeTypedRow(staysDivider ? '#' + typed : typed);
     if (row && row->IsQuote() && Frame().IsReady() && !m_rows.IsReleased() && !row->Restore()) { // ^GSPC, which no market can have
         MessageBeep();
-        return TellLeftOut(Format("%s not found.", Upper(Trim(typed))));
+        TellLeftOut(Format("%s not found.", Upper(Trim(typed))));
+        return true;
     }
     if (row && old && row->Kind() == old->Kind()) {
         if (row->IsQuote()) row->Restore(); // a known symbol then tells its exchange
         if (row->IsQuote() ? IsSameSymbol(row->GetExpr(true), old->GetExpr(true)) : row->Label() == old->Label()) {
-            if (!old->HasExpired() || old->GetPosition().IsHeld()) return;
+            if (!old->HasExpired() || old->GetPosition().IsHeld()) return true;
             row->CopyEntries(*old); // the next contract of that name
         }
         if (!row->IsQuote()) row->m_colors = old->m_colors;
     }
     if (row && row->IsQuote() && old && old->GetPosition().IsHeld()) {
         const int answer = AskToKeepPosition(*this);
-        if (answer == IDCANCEL || m_rows.At(line) != old) return;
+        if (answer == IDCANCEL || m_rows.At(line) != old) return false;
         if (answer == IDYES) row->CopyEntries(*old);
     } else if (!MayLose(old))
-        return;
+        return false;
     const bool clears = !row;
     if (m_rows.Put(line, std::move(row))) {
         RowsChanged();
         SetCurrentRow(line, true);
     } else if (!clears)
         MessageBeep();
+    return true;
 }
 
 PastedSymbols EQuoteView::ReadPasted(const std::string& text) {
     PastedSymbols pasted = ReadPastedSymbols(SplitListLines(text).value_or(std::vector{text}));
     for (std::string& line : pasted.lines) line.resize(WholeLetters(line, kMostTyped).size());
-    if (pasted.leftOut.empty()) return pasted;
+    return pasted;
+}
+
+void EQuoteView::TellLeftOut(const PastedSymbols& pasted) {
+    if (pasted.leftOut.empty() || m_tellsLeftOut) return; // a symbol that was not found has been told
     const char* reason = pasted.hasFormulas ? " A quote sheet takes symbols, no formulas." : "";
     TellLeftOut(Format("Symbols taken: %d. Left out:%s%s", pasted.lines.size(), FirstNames(pasted.leftOut), reason));
-    return pasted;
 }
 
 void EQuoteView::InsertLines(int line, std::span<const std::string> texts) {
@@ -161,23 +166,26 @@ void EQuoteView::InsertLines(int line, std::span<const std::string> texts) {
 int EQuoteView::StoreTypedLines(const std::string& text) {
     const QuoteRecord* old = m_rows.At(CursorLine());
     const bool isDivider = text.starts_with('#') || (old && old->Kind() == QuoteRowKind::Divider);
-    const std::vector<std::string> lines = isDivider && text.find('\n') == std::string::npos ? std::vector{text} : ReadPasted(text).lines;
-    if (!lines.empty() || text.empty()) StoreTypedSymbol(lines.empty() ? "" : lines.front());
-    if (lines.size() < 2) return 0;
-    InsertLines(CursorLine() + 1, std::span(lines).subspan(1));
-    return int(lines.size()) - 1;
+    const PastedSymbols pasted = isDivider && text.find('\n') == std::string::npos ? PastedSymbols{.lines = {text}} : ReadPasted(text);
+    const std::vector<std::string>& lines = pasted.lines;
+    if ((!lines.empty() || text.empty()) && !StoreTypedSymbol(lines.empty() ? "" : lines.front())) return 0;
+    if (lines.size() > 1) InsertLines(CursorLine() + 1, std::span(lines).subspan(1));
+    TellLeftOut(pasted);
+    return std::max(int(lines.size()) - 1, 0);
 }
 
 // Without the editor, a list comes above the row; an empty line is filled.
 void EQuoteView::PasteSymbols() {
     const std::string text = GetCopiedText();
     if (Trim(text).empty() || RefusesImport()) return;
-    const std::vector<std::string> lines = ReadPasted(text).lines;
+    const PastedSymbols pasted = ReadPasted(text);
     const int line = CursorLine();
-    if (lines.empty()) return;
-    if (!m_rows.At(line)) m_rows.Delete(line);
-    InsertLines(line, lines);
-    SetCursorLine(line + int(lines.size()));
+    if (!pasted.lines.empty()) {
+        if (!m_rows.At(line)) m_rows.Delete(line);
+        InsertLines(line, pasted.lines);
+        SetCursorLine(line + int(pasted.lines.size()));
+    }
+    TellLeftOut(pasted);
 }
 
 void EQuoteView::OnEdited(const std::string& text, UINT key) {
