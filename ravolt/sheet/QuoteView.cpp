@@ -26,7 +26,7 @@ constexpr int kTicksToForcedSort = 6;     // some fields change without a notice
 constexpr auto kOpenBudget = 15ms;        // of one turn of the loop
 enum SymbolStatus { kKnown, kLookingUp }; // of a quote; any other: the service doesn't know it
 
-// A new sheet begins with the columns, font and grid that any sheet had last.
+// A new sheet begins with the columns, font and grid that any sheet had last, as long as one of them shows the symbols.
 static SheetLayout& LastLayout() {
     static SheetLayout last{.columns = {{Snap::Symbol},
                                         {Snap::Open},
@@ -164,7 +164,9 @@ void EQuoteView::OnColumnsChanged() {
     OnLookChanged();
 }
 
-void EQuoteView::OnLookChanged() { LastLayout() = {GridFont(), m_strip.All(), m_strip.StandardWidth(), HasGridLines()}; }
+void EQuoteView::OnLookChanged() {
+    if (m_strip.Find(Snap::Symbol) >= 0) LastLayout() = {GridFont(), m_strip.All(), m_strip.StandardWidth(), HasGridLines()};
+}
 
 // ---- Rows
 
