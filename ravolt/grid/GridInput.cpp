@@ -22,8 +22,8 @@ void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         return EndEdit();
     case VK_UP: return m_habits.cursor ? SetCursorLine(std::max(m_cursorLine - 1, 0)) : OnVScroll(SB_LINEUP, 0, nullptr);
     case VK_DOWN: return m_habits.cursor ? SetCursorLine(m_cursorLine + 1) : OnVScroll(SB_LINEDOWN, 0, nullptr);
-    case VK_PRIOR: return OnVScroll(SB_PAGEUP, 0, nullptr);
-    case VK_NEXT: return OnVScroll(SB_PAGEDOWN, 0, nullptr);
+    case VK_PRIOR: return TurnPage(SB_PAGEUP);
+    case VK_NEXT: return TurnPage(SB_PAGEDOWN);
     case VK_HOME: return m_habits.cursor ? SetCursorLine(0) : OnVScroll(SB_TOP, 0, nullptr);
     case VK_END: return m_habits.cursor ? SetCursorLine(std::max(LineCount() - 1, 0)) : OnVScroll(SB_BOTTOM, 0, nullptr);
     case VK_LEFT: return OnHScroll(SB_LINEUP, 0, nullptr);

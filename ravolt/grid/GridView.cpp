@@ -3,9 +3,12 @@
 
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -25,6 +28,14 @@ GridView::GridView(ColumnStrip& columns, const GridHabits& habits) : m_columns(c
     BindUpdate(ID_GRID, ID_GRID, [this](CCmdUI& ui) { ui.SetCheck(m_gridLines); });
     BindCommand(ID_AUTO_SIZE_WIDTH, ID_AUTO_SIZE_BOTH, CN_COMMAND, [this](UINT id) {
         AutoSize(id != ID_AUTO_SIZE_HEIGHT, id != ID_AUTO_SIZE_WIDTH);
+        return TRUE;
+    });
+    BindCommand(ID_ADD_ALERT, ID_ADD_ALERT, CN_COMMAND, [this](UINT) {
+        AlarmPreset preset = ChosenForAlert();
+        if (preset.symbol.empty()) return FALSE;
+        preset.field = int16_t(Prefs().m_nAlertFieldIxDefault);
+        preset.parent = this;
+        Frame().AskNewAlarm(preset);
         return TRUE;
     });
     if (habits.layout) OnCommandRange(ID_LAYOUT_SAVE, ID_LAYOUT_LOAD_DEFAULT, &GridView::OnLayoutCommand);
@@ -63,8 +74,7 @@ int GridView::OnCreate(CREATESTRUCT& create) {
 
 void GridView::OnSize(UINT kind, int cx, int cy) {
     CQView::OnSize(kind, cx, cy);
-    // A minimised window has no lines, and its cursor must be where it was when it comes back.
-    if (VisibleLines() > 0) ScrollTo(m_topLine);
+    ScrollTo(m_topLine);
     Relayout();
 }
 
@@ -137,7 +147,7 @@ void GridView::UpdateVerticalBar() {
 
 void GridView::UpdateBars() {
     if (!m_hWnd || m_updatingBars) return;
-    const bool cursorInSight = m_cursorLine >= m_topLine && m_cursorLine < m_topLine + VisibleLines();
+    const bool cursorInSight = IsCursorInSight();
     // A bar that comes or goes changes the room for the other one; two rounds settle both.
     m_updatingBars = true;
     for (int round = 0; round < 2; ++round) {
@@ -154,15 +164,10 @@ void GridView::UpdateBars() {
 void GridView::ScrollTo(int topLine) {
     const int visible = std::max(VisibleLines(), 1);
     topLine = std::clamp(topLine, 0, std::max(0, (m_habits.openEnded ? kLastOpenLine : LineCount()) - visible));
-    if (topLine != m_topLine) {
-        EndEdit();
-        m_topLine = topLine;
-        Relayout();
-    }
-    // When only a bar of its own has taken room, the window scrolls to the cursor instead.
-    if (m_cursorLine < 0 || m_habits.looseCursor || m_updatingBars) return;
-    const int nearest = std::clamp(m_cursorLine, m_topLine, m_topLine + std::max(VisibleLines(), 1) - 1);
-    if (!m_cursorAstray || nearest == m_cursorLine) RevealCursor(nearest);
+    if (topLine == m_topLine) return;
+    EndEdit();
+    m_topLine = topLine;
+    Relayout();
 }
 
 void GridView::ScrollToColumn(int first) {
@@ -185,27 +190,34 @@ void GridView::RevealCursor(int line) {
     const int old = m_cursorLine;
     PutCursor(line);
     if (m_cursorLine != old) m_hoveredColumn = -1;
-    m_cursorAstray = false;
     const int top = m_cursorLine < 0 ? m_topLine : std::clamp(m_topLine, m_cursorLine - std::max(VisibleLines(), 1) + 1, m_cursorLine);
     if (std::exchange(m_topLine, top) != top) Relayout();
 }
 
 void GridView::SetCursorLine(int line) {
     RevealCursor(line);
-    m_cursorPlaced = true;
+    m_cursorPlaced = m_cursorIsLatest = true;
     OnCursorPlaced();
 }
 
+void GridView::TurnPage(UINT code) {
+    OnVScroll(code, 0, nullptr);
+    if (m_habits.cursor) SetCursorLine(std::clamp(m_cursorLine, m_topLine, m_topLine + std::max(VisibleLines(), 1) - 1));
+}
+
+bool GridView::FollowExpression(const std::string& expression) {
+    if (!Trim(SymbolPart(expression)).empty()) m_cursorIsLatest = false;
+    return true;
+}
+
 void GridView::MoveCursorAlong(int line) {
-    if (!m_habits.cursor) return;
-    PutCursor(line);
-    m_cursorAstray = m_cursorLine < m_topLine || m_cursorLine >= m_topLine + std::max(VisibleLines(), 1);
+    if (m_habits.cursor) PutCursor(line);
 }
 
 void GridView::ResetView() {
     m_topLine = 0;
     RevealCursor(0);
-    m_cursorPlaced = false;
+    m_cursorPlaced = m_cursorIsLatest = false;
     ScrollToColumn(0);
 }
 

@@ -1,6 +1,7 @@
 // A window of lines and columns under a header. It scrolls, paints, prints and lets the user arrange the columns; the class that derives
 // from it says what the cells show and what clicks mean. It remembers each visible cell, and a refresh draws only those that differ.
 #pragma once
+#include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/LayoutFile.h"
 #include "ravolt/base/QView.h"
 #include "ravolt/grid/CellPainter.h"
@@ -15,7 +16,6 @@ struct GridHabits {
     bool cursor = true;
     bool openEnded = false; // cursor and scrolling go on behind the last line and column, where new ones are typed
     bool movableColumns = true;
-    bool looseCursor = false; // scrolling leaves it where it is, also out of sight
     UINT helpContext = 0;
     const LayoutKind* layout = nullptr; // null: the layout commands are grey
 };
@@ -42,15 +42,16 @@ public:
     int TopLine() const { return m_topLine; }
     int LastPage() const { return std::max(LineCount() - std::max(VisibleLines(), 1), 0); } // its top line; lines fill it
     int CursorLine() const { return m_cursorLine; }
-    void ScrollTo(int topLine); // the cursor is taken along
+    void ScrollTo(int topLine); // the cursor stays on its line, also out of sight
     void ScrollToColumn(int first);
     void SetCursorLine(int line); // where the user wants it; scrolls it into view. -1: none
     void ResetView();
 
     // Once the user has placed the cursor, it belongs to what stands on its line. Until then it stays on the first one.
     bool IsCursorPlaced() const { return m_cursorPlaced; }
-    void MoveCursorAlong(int line); // to where that stands now
-    bool IsCursorAstray() const { return m_cursorAstray; }
+    void MoveCursorAlong(int line);                          // to where that stands now
+    bool IsCursorLatest() const { return m_cursorIsLatest; } // no symbol was typed or clicked elsewhere since
+    bool IsCursorInSight() const { return m_cursorLine >= m_topLine && m_cursorLine < m_topLine + std::max(VisibleLines(), 1); }
 
     // ---- After changes. Refreshes are gathered and drawn once a turn; those of hidden cells cost nothing.
     void RefreshCell(int line, int column);
@@ -82,6 +83,7 @@ public:
     DROPEFFECT OnDragOver(CDataObject& data, DWORD keys, CPoint point) override;
     void OnDragLeave() override { SetDropLine(-1); }
     BOOL OnDrop(CDataObject& data, DROPEFFECT effect, CPoint point) override;
+    bool FollowExpression(const std::string& expression) override;
 
 protected:
     GridView(ColumnStrip& columns, const GridHabits& habits); // the strip is a member of the derived class
@@ -107,8 +109,9 @@ protected:
     virtual void OnLineDoubleClick(int /*line*/, int /*column*/) {}
     virtual void OnLineMenu(int /*line*/, int /*column*/, CPoint /*screen*/) {}
     virtual void OnCursorPlaced() {}
-    virtual void OnColumnsChanged() {} // their order, fields or widths
-    virtual void OnLookChanged() {}    // font or grid lines
+    virtual AlarmPreset ChosenForAlert() const { return {}; } // what Ctrl+A means; without a symbol: the expression bar's
+    virtual void OnColumnsChanged() {}                        // their order, fields or widths
+    virtual void OnLookChanged() {}                           // font or grid lines
     int HoveredColumn() const; // whose title the pointer was moved onto since the cursor last moved; -1: none, or the keys were elsewhere
     void ColumnsEdited(bool changed); // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 
@@ -173,6 +176,7 @@ private:
     void UpdateBars();
     void PutCursor(int line);
     void RevealCursor(int line);
+    void TurnPage(UINT code);
     void OnFont();
     void OnLayoutCommand(UINT id);
 
@@ -209,8 +213,7 @@ private:
     std::string m_layoutPath;
 
     int m_topLine = 0, m_cursorLine = 0, m_wheelRest = 0;
-    bool m_cursorPlaced = false;
-    bool m_cursorAstray = false; // its row has gone out of sight, so that no scrolling takes it along
+    bool m_cursorPlaced = false, m_cursorIsLatest = false; // of all symbols that the user has chosen
 
     // What the last paint has left on the screen, line by line. No lines while the next paint is awaited.
     std::vector<ShownCell> m_shown;

@@ -103,12 +103,11 @@ void EOptionView::BindRowCommands() {
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { EditComment(m_clickedColumn); }, [=, this] { return canComment(m_clickedColumn); });
     Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CursorOption(), clickedField()); }, [this] { return CanAddAlertForCell(CursorOption()); });
     // clang-format on
-    // Ctrl+A means the option that was chosen, as long as the keys are here; else the frame takes the expression bar's symbol.
-    BindCommand(ID_ADD_ALERT, ID_ADD_ALERT, CN_COMMAND, [this](UINT) {
-        if (GetFocus() != this || !IsCursorPlaced() || !CanAddAlertForCell(CursorOption())) return FALSE;
-        Frame().AskNewAlarm({.symbol = CursorOption()->GetExpr(), .field = int16_t(Prefs().m_nAlertFieldIxDefault), .parent = this});
-        return TRUE;
-    });
+}
+
+// As long as the keys are here; else Ctrl+A means the expression bar's symbol.
+AlarmPreset EOptionView::ChosenForAlert() const {
+    return {.symbol = GetFocus() == this && IsCursorPlaced() && CanAddAlertForCell(CursorOption()) ? CursorOption()->GetExpr() : ""};
 }
 
 OptionRecord* EOptionView::CursorOption() const {

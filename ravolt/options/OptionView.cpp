@@ -32,7 +32,7 @@ static struct {
 } s_lastLook;
 
 EOptionView::EOptionView()
-    : GridView(m_columns, {.looseCursor = true, .helpContext = kHelpContext, .layout = &kOptionLayout}),
+    : GridView(m_columns, {.helpContext = kHelpContext, .layout = &kOptionLayout}),
       m_rowCommands([this] { return CursorOption() ? CursorOption()->GetExpr() : ""; }) {
     OptionLayout layout{.font = s_lastLook.font.value_or(FactoryGridFont()), .grid = s_lastLook.grid, .settings = m_settings};
     SetGridFont(layout.font);

@@ -249,6 +249,11 @@ void CHotListView::OnLineClick(int line, int) {
     LinkSymbol(line);
 }
 
+void CHotListView::OnLineMenu(int line, int, CPoint screen) {
+    if (line < LineCount()) SetCursorLine(line);
+    ShowMenu(screen);
+}
+
 void CHotListView::ShowMenu(CPoint screen) {
     if (CMenu menu; menu.LoadMenu(kHotListMenu)) menu.GetSubMenu(0)->TrackPopupMenu(TPM_RIGHTBUTTON, screen.x, screen.y, this);
 }

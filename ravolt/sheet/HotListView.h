@@ -47,13 +47,14 @@ private:
     void OnColumnsChanged() override;
     void OnLookChanged() override;
     void OnCursorPlaced() override { m_chosenSymbol = m_list.Text(CursorLine()); }
+    AlarmPreset ChosenForAlert() const override { return {.symbol = IsCursorLatest() ? m_chosenSymbol : ""}; }
     void OnSize(UINT kind, int cx, int cy) override;
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
     void OnHeaderClick(int column) override;
     void OnHeaderMenu(int, CPoint screen) override { ShowMenu(screen); }
     void OnLineClick(int line, int column) override;
-    void OnLineMenu(int, int, CPoint screen) override { ShowMenu(screen); }
+    void OnLineMenu(int line, int column, CPoint screen) override;
     std::string DragText(int line) const override { return m_list.Text(line); }
     void ShowMenu(CPoint screen);
 

@@ -105,11 +105,6 @@ void EQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     if (activate && Frame().IsReadingWorkspace()) JoinToolbar();
 }
 
-bool EQuoteView::FollowExpression(const std::string& expression) {
-    if (!Trim(SymbolPart(expression)).empty()) m_rowIsLatest = false;
-    return true;
-}
-
 // The windows that always follow the bar have brought its symbol back. Without any the bar takes the row's.
 void EQuoteView::JoinToolbar() {
     const auto isLinked = [](const CView* view) {

@@ -35,7 +35,6 @@ public:
 
     ChildWindowKind GetKind() const override { return kQuoteWindow; }
     bool Initialize(bool restoring) override;
-    bool FollowExpression(const std::string& expression) override; // a sheet leads, and follows no other window
     bool RefreshView() override;
     bool OnTitleFormatChanged() override { return true; } // the title is the user's own
     bool SetCaption(const std::string& text) override;
@@ -99,7 +98,9 @@ private:
     // SheetInput.cpp
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
-    void OnCursorPlaced() override { m_rowIsLatest = true; }
+    AlarmPreset ChosenForAlert() const override {
+        return {.symbol = IsCursorLatest() && CanAddAlertForCell(CurrentQuote()) ? CurrentQuote()->GetExpr() : ""};
+    }
     void OnHeaderClick(int column) override;
     void OnHeaderMenu(int column, CPoint screen) override;
     void OnLineClick(int line, int column) override;
@@ -129,7 +130,7 @@ private:
     QuoteRecord* CurrentQuote() const { return m_rows.QuoteAt(CursorLine()); }
     int FirstCommentColumn() const;
     const QuoteRecord* ChosenRow() const { return IsCursorPlaced() ? m_rows.At(CursorLine()) : nullptr; }
-    bool MayLose(const QuoteRecord* row); // asks when something was entered there
+    bool MayLose(const QuoteRecord* row); // under the cursor. One out of sight is only shown; asks when something was entered there
     void StopSorting();
     void InsertRow(const std::string& text);
     void DeleteRow();
@@ -192,7 +193,6 @@ private:
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;
     int m_sortTicks = 0, m_sortHolds = 0;
     bool m_tellsLeftOut = false;                      // in the status bar, until the next key or click
-    bool m_rowIsLatest = false;                       // of all symbols that the user has chosen
     bool m_shownReady = false, m_showsCursor = false; // as the cells were last asked for
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Quote};
 };

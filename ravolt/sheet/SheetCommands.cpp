@@ -90,12 +90,6 @@ void EQuoteView::BindCommands() {
     OnCommandRange(ID_DECIMALS_0, ID_DECIMALS_4, &EQuoteView::OnDecimals);
     BindUpdate(ID_DECIMALS_0, ID_DECIMALS_4, [this](CCmdUI& ui) { ui.SetCheck(m_switches.decimals == int(ui.m_nID - ID_DECIMALS_0)); });
     OnCommandRange(ID_FIELD_FIRST, ID_FIELD_LAST, &EQuoteView::OnChooseField);
-    // Ctrl+A means the row that the frame was moved to, until another symbol is typed or clicked.
-    BindCommand(ID_ADD_ALERT, ID_ADD_ALERT, CN_COMMAND, [this](UINT) {
-        if (!m_rowIsLatest || !CanAddAlertForCell(CurrentQuote())) return FALSE;
-        Frame().AskNewAlarm({.symbol = CurrentQuote()->GetExpr(), .field = int16_t(Prefs().m_nAlertFieldIxDefault), .parent = this});
-        return TRUE;
-    });
 }
 
 void EQuoteView::LookEdited() {
@@ -116,6 +110,7 @@ void EQuoteView::InsertRow(const std::string& text) {
 }
 
 bool EQuoteView::MayLose(const QuoteRecord* row) {
+    if (!IsCursorInSight()) return SetCursorLine(CursorLine()), false;
     if (!row || !row->HasEntries()) return true;
     const SortHold hold(*this);
     return AgreesToLoseEntries(*this, *row) && m_rows.At(CursorLine()) == row;
@@ -123,10 +118,9 @@ bool EQuoteView::MayLose(const QuoteRecord* row) {
 
 void EQuoteView::DeleteRow() {
     if (CursorLine() >= m_rows.Count()) return;
-    if (IsCursorAstray()) return SetCursorLine(CursorLine()); // what goes must be seen
     if (!MayLose(m_rows.At(CursorLine()))) return;
     m_rows.Delete(CursorLine());
-    m_rowIsLatest = true; // not the one that he has thrown out
+    SetCursorLine(CursorLine()); // Ctrl+A means the next row now
     RowsChanged();
 }
 

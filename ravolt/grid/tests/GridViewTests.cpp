@@ -86,7 +86,7 @@ TEST_F(Grid, TitlesAreClickedMovedAndSized) {
     EXPECT_EQ(grid->Columns()[0].width, width + 25);
 }
 
-TEST_F(Grid, CursorAndTopLineTakeEachOtherAlong) {
+TEST_F(Grid, KeysTakeTheCursorAlongAndTheWheelLeavesIt) {
     const int visible = grid->VisibleLines();
     const auto place = [&] { return std::pair(grid->TopLine(), grid->CursorLine()); };
     for (int i = 0; i < visible; ++i) grid->SendMessage(WM_KEYDOWN, VK_DOWN);
@@ -98,8 +98,11 @@ TEST_F(Grid, CursorAndTopLineTakeEachOtherAlong) {
     EXPECT_EQ(place(), std::pair(100 - visible, 99)) << "the last page stays full";
     grid->SendMessage(WM_KEYDOWN, VK_HOME);
     EXPECT_EQ(place(), std::pair(0, 0));
+    grid->SendMessage(WM_KEYDOWN, VK_NEXT);
+    EXPECT_EQ(place(), std::pair(visible, visible));
+    grid->SendMessage(WM_KEYDOWN, VK_HOME);
     for (int i = 0; i < 3; ++i) drive::Mouse(*grid, "wheel -80", {50, 50});
-    EXPECT_EQ(grid->TopLine(), 2);
+    EXPECT_EQ(place(), std::pair(2, 0));
 }
 
 TEST_F(Grid, ADoubleClickMeansTheLineOfItsFirstClick) {

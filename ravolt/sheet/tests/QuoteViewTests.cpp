@@ -186,6 +186,22 @@ TEST_F(Sheet, TheChosenSymbolStaysChosenWhereverItIsSortedTo) {
     EXPECT_THAT(Labels(*sheet), ElementsAre("B", "D", "A"));
 }
 
+TEST_F(Sheet, ARowOutOfSightIsShownBeforeItGoes) {
+    std::vector<std::string> symbols(30, "A");
+    symbols[1] = "B";
+    const std::pair<UINT, WPARAM> kWays[] = {{WM_KEYDOWN, VK_DELETE}, {WM_COMMAND, ID_CLEAR_ROW}};
+    for (const auto& [message, key] : kWays) {
+        Load(*sheet, symbols);
+        sheet->SetCurrentRow(1, false);
+        sheet->ScrollTo(20);
+        sheet->SendMessage(message, key);
+        EXPECT_EQ(Labels(*sheet), symbols);
+        EXPECT_EQ(sheet->TopLine(), 1);
+        sheet->SendMessage(message, key);
+        EXPECT_THAT(Labels(*sheet), testing::Not(testing::Contains("B")));
+    }
+}
+
 TEST_F(Sheet, WhatTheUserHasEnteredOutlivesItsSymbolAndItsList) {
     const auto shares = [&](int line) { return Shown(*sheet, line, Field::Shares); };
     const auto retype = [&](const char* text) {
