@@ -113,11 +113,11 @@ std::vector<const CAlarmSymbol*> CAlarmManager::Symbols() const {
     return symbols;
 }
 
-std::vector<AlarmId> CAlarmManager::Select(bool seen) const {
+std::vector<AlarmId> CAlarmManager::Select(bool pending) const {
     std::vector<AlarmId> ids;
     for (const auto& [key, symbol] : m_symbols)
         for (const auto& [id, alarm] : symbol->m_alarms)
-            if ((alarm.m_state == AlarmState::kSeen) == seen) ids.push_back(id);
+            if (alarm.IsPending() == pending) ids.push_back(id);
     return ids;
 }
 
@@ -218,8 +218,8 @@ void CAlarmManager::MarkSeen(AlarmId id) {
     }
 }
 
-void CAlarmManager::DeleteAllPending() { DeleteAlarms(Select(false)); }
-void CAlarmManager::DeleteAllTriggered() { DeleteAlarms(Select(true)); }
+void CAlarmManager::DeleteAllPending() { DeleteAlarms(Select(true)); }
+void CAlarmManager::DeleteAllTriggered() { DeleteAlarms(Select(false)); }
 
 void CAlarmManager::DeleteAlarms(const std::vector<AlarmId>& ids) {
     std::set<Symbol*> touched;

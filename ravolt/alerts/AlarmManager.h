@@ -58,8 +58,8 @@ public:
     void MarkMailQueued(AlarmId id);
     void MarkSeen(AlarmId id);
     void DeleteAlarms(const std::vector<AlarmId>& ids);
-    void DeleteAllPending(); // with those that have fired but were not seen
-    void DeleteAllTriggered();
+    void DeleteAllPending();
+    void DeleteAllTriggered(); // also those that the user hasn't seen yet
 
     bool AllDeliverBy(AlarmEvent event) const;
     void DeliverAllBy(AlarmEvent event);
@@ -70,7 +70,7 @@ private:
     Symbol& SymbolFor(const std::string& expression);
     CAlarm& Insert(Symbol& symbol, CAlarm alarm);
     std::pair<Symbol*, CAlarm*> Locate(AlarmId id) const;
-    std::vector<AlarmId> Select(bool seen) const;
+    std::vector<AlarmId> Select(bool pending) const;
 
     void Watch(Symbol& symbol);
     void Resume(Symbol& symbol);

@@ -73,8 +73,11 @@ TEST_F(Alarms, AreJudgedOnlyByValuesThatArriveAfterArming) {
     Quote({{IQuote::FIELD_ASK_CHANGED, 0}}); // the whole record, as after a reconnect
     EXPECT_THAT(manager->Fired(), ElementsAre(early, late));
 
-    manager->DeleteAlarms({keeper});
-    manager->DeleteAllPending();
+    manager->MarkSeen(early);
+    manager->DeleteAllPending(); // what has fired stays, seen or not, as the list shows it
+    EXPECT_EQ(manager->Find(keeper), nullptr);
+    EXPECT_THAT(States(), ElementsAre(kSeen, kFired));
+    manager->DeleteAllTriggered();
     EXPECT_THAT(manager->Symbols(), IsEmpty());
 }
 

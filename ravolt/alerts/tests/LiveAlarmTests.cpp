@@ -322,7 +322,7 @@ TEST_F(LiveAlarms, OneThatFiresUnderItsOwnDialogSounds) {
                  EXPECT_TRUE(live->frame->m_alarms->List()->IsWindowEnabled());
                  Manager().Trigger(id);
                  EXPECT_TRUE(Wait([&] { return FileExists(heard); }));
-                 Manager().DeleteAllPending();
+                 Manager().DeleteAllTriggered();
                  dialog.SendMessage(WM_CLOSE);
              });
 }
