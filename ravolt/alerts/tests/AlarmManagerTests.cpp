@@ -244,9 +244,12 @@ TEST_F(Alarms, ExpireByTheirDaysButNeverUnseen) {
     ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&symbol}));
     Restart();
     EXPECT_THAT(States(), ElementsAre(kPending, kPending, kFired, kFired, kSeen));
-    Prefs().m_alertState = {1, 2, 1};
-    Restart();
-    EXPECT_THAT(States(), ElementsAre(kPending, kFired, kFired, kSeen, kSeen));
+    for (const int32_t days : {1, 0}) { // what has gone doesn't come back with another setting
+        Prefs().m_alertState = {days, 2 * days, 1};
+        Restart();
+        EXPECT_THAT(States(), ElementsAre(kPending, kFired, kFired, kSeen, kSeen));
+        EndTurn();
+    }
 }
 
 TEST_F(Alarms, ADamagedFileIsReadAsFarAsItGoesAndKept) {
