@@ -88,15 +88,37 @@ void AlarmTree::Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const ch
     m_items[alarm.m_id] = {item, key, AlarmText(alarm, kGap)};
 }
 
+// The one below, else the one above; an alert or a symbol with all of its own leaves.
+HTREEITEM AlarmTree::AlarmBeside(HTREEITEM leaving) const {
+    HTREEITEM above = m_triggeredRoot;
+    bool passed = false;
+    for (const HTREEITEM root : {m_triggeredRoot, m_pendingRoot})
+        for (HTREEITEM node = GetChildItem(root); node; node = GetNextSiblingItem(node))
+            for (HTREEITEM item = GetChildItem(node); item; item = GetNextSiblingItem(item)) {
+                if (item == leaving || node == leaving)
+                    passed = true;
+                else if (passed)
+                    return item;
+                else
+                    above = item;
+            }
+    return above;
+}
+
 void AlarmTree::Remove(AlarmId id) {
     const auto entry = m_items.extract(id);
     if (!entry) return;
-    const HTREEITEM node = GetParentItem(entry.mapped().handle);
-    DeleteItem(entry.mapped().handle);
-    if (ItemHasChildren(node)) return;
-    if (GetSelectedItem() == node) SelectItem(m_triggeredRoot); // or the next key would mean another symbol's alerts
-    DeleteItem(node);
-    m_nodes.erase(entry.mapped().node);
+    const HTREEITEM item = entry.mapped().handle, node = GetParentItem(item);
+    const bool isLast = GetChildItem(node) == item && !GetNextSiblingItem(item);
+    const HTREEITEM leaving = isLast ? node : item, chosen = GetSelectedItem();
+    if (chosen == item || chosen == leaving) {
+        // Whoever deletes one after the other goes on beside it. Where one has fired, the next key would mean another symbol's alerts.
+        const HTREEITEM next = m_manager.Find(id) ? m_triggeredRoot : AlarmBeside(leaving);
+        SelectItem(next);
+        m_toSelect = AlarmOf(next);
+    }
+    DeleteItem(leaving);
+    if (isLast) m_nodes.erase(entry.mapped().node);
 }
 
 void AlarmTree::OnAlarmChanged(AlarmId id) {

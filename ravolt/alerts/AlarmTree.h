@@ -36,6 +36,7 @@ private:
     void ShowHint(); // how to add the first one
     void Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap);
     void Remove(AlarmId id);
+    HTREEITEM AlarmBeside(HTREEITEM leaving) const;
 
     CAlarmManager& m_manager;
     CImageList m_images;

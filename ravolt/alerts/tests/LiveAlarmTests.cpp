@@ -277,6 +277,21 @@ TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndKeepsWhatWasTyped) {
     bar.ForwardKey('I');
     CAlarm alarm = AlarmAt(kAtOrAbove, "1");
     alarm.SetDelivery(ALARM_EVENT_DIALOG, true);
+TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
+    for (const auto& [symbol, target] : {std::pair("BUSY", "1"), {"IBM", "2"}, {"IBM", "3"}, {"XYZ", "4"}})
+        Manager().AddAlarm(symbol, AlarmAt(kAtOrBelow, target));
+    live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    std::vector<std::string> chosen;
+    Tree().SelectItem(Tree().ItemOf(AllAlarms(Manager())[1].m_id));
+    while (!AllAlarms(Manager()).empty()) {
+        chosen.push_back(Trim(Tree().GetItemText(Tree().GetSelectedItem())));
+        Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
+        EndTurn();
+        ASSERT_LE(chosen.size(), 4u);
+    }
+    EXPECT_THAT(chosen, ElementsAre("Last <= 2.00", "Last <= 3.00", "Last <= 4.00", "Last <= 1.00"));
+}
+
     uint64_t typed = 0, opened = 0, notYetOpen = 0;
     const UINT watch = SetThreadTimer(5, [&] {
         if (std::ranges::none_of(Manager().Fired(), IsAlarmDialogOpen)) notYetOpen = TickCount64();
