@@ -67,6 +67,8 @@ void CAlarm::SetTriggerValue(double value) {
     m_dwTriggerValue = uint32_t(std::llround(std::clamp(value / PriceTypeFactor(m_nPriceType), lowest, highest)));
 }
 
+bool CAlarm::WasTrial() const { return !IsPending() && !IsReachedBy(ExactPrice(Units(*this, m_dwTriggerValue), m_nPriceType)); }
+
 const char* CAlarm::GetFieldName() const { return FindQuoteField(m_nField).name; }
 const char* CAlarm::GetConditionText() const { return m_nCondition == kAtOrAbove ? ">=" : m_nCondition == kAtOrBelow ? "<=" : "-"; }
 std::string CAlarm::TargetText() const { return EditableText(Units(*this, m_dwTarget), m_nPriceType); }

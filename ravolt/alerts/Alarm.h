@@ -52,6 +52,7 @@ struct CAlarm {
     }                                                       // the one that still has to come true
     [[nodiscard]] bool SetTarget(const std::string& typed); // false when it is no number of this field and price type
     void SetTriggerValue(double value);
+    bool WasTrial() const; // the user let it fire before its target was reached
 
     const char* GetFieldName() const;
     const char* GetConditionText() const;

@@ -149,11 +149,12 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
     return rows;
 }
 
-// "XYZ 40.84, at or above 40.80, 10:33:18"
+// "XYZ 40.84, at or above 40.80, 10:33:18" or "XYZ 40.84, only a trial, 10:33:18"
 std::string CDlgAlarmManual::Headline() const {
     const std::string field = m_alarm.m_nField == Snap::Last ? "" : m_values.triggerField + " ";
-    return Format("%s %s%s, %s %s, %s", GetSymbolWithoutPrefix(m_symbol), field, m_values.triggerValue,
-                  m_alarm.m_nCondition == kAtOrBelow ? "at or below" : "at or above", m_values.target, m_values.triggerTime);
+    const std::string reason = (m_alarm.m_nCondition == kAtOrBelow ? "at or below " : "at or above ") + m_values.target;
+    return Format("%s %s%s, %s, %s", GetSymbolWithoutPrefix(m_symbol), field, m_values.triggerValue,
+                  m_alarm.WasTrial() ? "only a trial" : reason, m_values.triggerTime);
 }
 
 // ---- Its controls

@@ -239,6 +239,7 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
                  EXPECT_EQ(drive::Get(dialog, D::kTriggerValue), Manager().Find(id)->TriggerValueText());
                  EXPECT_THAT(drive::Get(dialog, D::kTriggerTime), StartsWith("11:0"));
                  drive::Set(dialog, D::kTarget, "9000");
+                 EXPECT_THAT(drive::Get(dialog, D::kHeadline), HasSubstr(", at or above 1.00, "));
                  EXPECT_EQ(dialog.GetDefID(), D::IDREARM);
                  drive::Click(dialog, D::IDREARM);
                  EXPECT_TRUE(Manager().Find(id)->IsPending()); // before its loop has ended
@@ -252,7 +253,11 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
                  drive::Set(dialog, D::kComment, "edited");
                  dialog.SendMessage(WM_COMMAND, IDOK);
              });
-    InDialog([&] { live->frame->SetForegroundWindow(); }, [](CDialog& dialog) { dialog.SendMessage(WM_COMMAND, IDCANCEL); });
+    InDialog([&] { live->frame->SetForegroundWindow(); },
+             [](CDialog& dialog) {
+                 EXPECT_THAT(drive::Get(dialog, D::kHeadline), HasSubstr(", only a trial, "));
+                 dialog.SendMessage(WM_COMMAND, IDCANCEL);
+             });
     ASSERT_TRUE(Wait([&] { return Manager().Find(id)->m_state == AlarmState::kSeen; }));
     live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
     EXPECT_THAT(Outline(), MatchesRegex("Triggered Alerts\\{BUSY \\(.*\\)\\{Last >= 9000.00 \\(11:0.:..\\)  edited;\\}\\}Alerts;"));
