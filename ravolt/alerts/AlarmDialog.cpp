@@ -36,6 +36,10 @@ std::vector<std::string> FieldNames() {
     return names;
 }
 
+std::string Caption(CDlgAlarmManual::Mode mode, const std::string& symbol) {
+    return (mode == CDlgAlarmManual::kTriggered ? "Triggered Alert on " : "Untriggered Alert on ") + symbol;
+}
+
 const char* MoreOrLess() { return s_expanded ? "<< Less" : ">> More"; }
 
 std::span<DlgRow> FoldedRows(std::vector<DlgRow>& rows) {
@@ -65,21 +69,21 @@ void SaveAlertDialogState() {
 }
 
 CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target, CWnd* parent)
-    : CDialog(kDialog, (mode == kTriggered ? "Triggered Alert on " : "Untriggered Alert on ") + symbol, {}, nullptr, parent), m_mode(mode),
-      m_symbol(symbol), m_alarm(alarm), m_values{.symbol = symbol,
-                                                 .field = alarm.GetFieldName(),
-                                                 .target = target,
-                                                 .comment = alarm.m_strComment,
-                                                 .sound = alarm.m_strSound,
-                                                 .memo = alarm.m_strEmailMemo,
-                                                 .workspace = alarm.m_strWorkspace,
-                                                 .triggerField = alarm.GetFieldName(),
-                                                 .triggerValue = alarm.TriggerValueText(),
-                                                 .triggerTime = alarm.TriggerTimeText(),
-                                                 .direction = alarm.m_nCondition == kAtOrBelow,
-                                                 .showDialog = alarm.Delivers(ALARM_EVENT_DIALOG),
-                                                 .playSound = alarm.Delivers(ALARM_EVENT_SOUND),
-                                                 .sendEmail = alarm.Delivers(ALARM_EVENT_EMAIL)},
+    : CDialog(kDialog, Caption(mode, symbol), {}, nullptr, parent), m_mode(mode), m_symbol(symbol),
+      m_alarm(alarm), m_values{.symbol = symbol,
+                               .field = alarm.GetFieldName(),
+                               .target = target,
+                               .comment = alarm.m_strComment,
+                               .sound = alarm.m_strSound,
+                               .memo = alarm.m_strEmailMemo,
+                               .workspace = alarm.m_strWorkspace,
+                               .triggerField = alarm.GetFieldName(),
+                               .triggerValue = alarm.TriggerValueText(),
+                               .triggerTime = alarm.TriggerTimeText(),
+                               .direction = alarm.m_nCondition == kAtOrBelow,
+                               .showDialog = alarm.Delivers(ALARM_EVENT_DIALOG),
+                               .playSound = alarm.Delivers(ALARM_EVENT_SOUND),
+                               .sendEmail = alarm.Delivers(ALARM_EVENT_EMAIL)},
       m_rows(MakeRows()) {
     SetRows(m_rows, &m_values);
     m_helpContext = kAlertHelpTopic;
@@ -263,6 +267,7 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
     const bool typed = code == EN_CHANGE && id == kTarget, chosen = code == CBN_SELCHANGE && id == kField;
     if (IsWindowVisible()) {
         if (code == CBN_SELCHANGE && id == kDirection) m_directionChosen = true;
+        if (code == EN_CHANGE && id == kSymbol) SetWindowText(Caption(m_mode, Upper(Trim(GetDlgItemText(kSymbol)))));
         if (typed || chosen || (code == EN_KILLFOCUS && id == kSymbol && m_quote)) {
             m_directionDue = true;
             ProposeDirection();

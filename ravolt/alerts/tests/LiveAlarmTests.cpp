@@ -157,6 +157,7 @@ TEST_F(LiveAlarms, TheDialogKeepsBadInputAndAddsWhatIsGood) {
                      drive::Select(dialog, D::kDirection, "#1");
                  drive::Set(dialog, D::kTarget, "-99.5");
                  dialog.SendMessage(WM_COMMAND, IDOK);
+                 EXPECT_EQ(dialog.GetWindowText(), "Untriggered Alert on NEWCO");
              });
     InDialog([] { drive::Command(ID_ADD_ALERT); }, [](CDialog& dialog) { dialog.SendMessage(WM_CLOSE); });
     live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
