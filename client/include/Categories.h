@@ -2,4 +2,5 @@
 #pragma once
 #include <cstdint>
 
+constexpr bool IsStock(uint32_t category) { return category == 'B'; }
 constexpr bool IsFund(uint32_t category) { return category == 'K' || category == 'L'; } // a mutual or a money fund

@@ -1,6 +1,7 @@
 #include "ravolt/alerts/AlarmCheck.h"
 
 #include "ECommon/ExactPrice.h"
+#include "client/include/Categories.h"
 #include "client/include/Formula.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
@@ -28,6 +29,15 @@ bool IsOutOfRange(const std::string& target, const CAlarm& alarm) {
     if (!IsNumber(digits)) return false;
     const double units = ParseDouble(digits) / PriceTypeFactor(alarm.m_nPriceType);
     return std::abs(units) > INT32_MAX;
+}
+
+// Futures, spreads and indices may stand at or below 0, and so may every difference.
+bool IsNoStockPrice(const CAlarm& alarm, const SnapshotSet& quote) {
+    constexpr int16_t kPrices[] = {Snap::Last, Snap::ExtendedLast, Snap::Open,    Snap::High,   Snap::Low,
+                                   Snap::Bid,  Snap::Ask,          Snap::BestBid, Snap::BestAsk};
+    uint32_t category;
+    return alarm.Target() <= 0 && std::ranges::count(kPrices, alarm.m_nField) && quote.GetDWord(Snap::Category, &category)
+           && IsStock(category);
 }
 
 } // namespace
@@ -65,5 +75,7 @@ AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAla
     if (!quote.IsKnown()) return Refusal(AlarmCheck::kSymbol, quote.IsNotFound() ? "Symbol not found." : "Data request took too long.");
 
     alarm.m_nPriceType = quote.Set()->GetPriceType(alarm.m_nField);
-    return {CheckTarget(target, alarm), quote.Expression(), quote.Present(alarm.m_nField)};
+    AlarmCheck check{CheckTarget(target, alarm), quote.Expression(), quote.Present(alarm.m_nField)};
+    if (!check.complaint && IsNoStockPrice(alarm, *quote.Set())) return Refusal(AlarmCheck::kTarget, "A stock's price is always above 0.");
+    return check;
 }

@@ -140,6 +140,7 @@ TEST_F(LiveAlarms, EveryFieldThatHasAValueFires) {
 
 TEST_F(LiveAlarms, TheDialogKeepsBadInputAndAddsWhatIsGood) {
     const std::array<const char*, 3> bad[] = {{"", "5", "Enter a symbol."},
+                                              {"IBM", "-5", "A stock's price is always above 0."},
                                               {"ZZNONE", "5", "Symbol not found."},
                                               {"XYZ - IBM", "5", "A formula has no quote. Enter a single symbol."},
                                               {"IBM", "", "Enter a number as the target."},
@@ -156,8 +157,8 @@ TEST_F(LiveAlarms, TheDialogKeepsBadInputAndAddsWhatIsGood) {
                  drive::Set(dialog, D::kSymbol, "newco"), drive::Select(dialog, D::kField, "Net"),
                      drive::Select(dialog, D::kDirection, "#1");
                  drive::Set(dialog, D::kTarget, "-99.5");
-                 dialog.SendMessage(WM_COMMAND, IDOK);
                  EXPECT_EQ(dialog.GetWindowText(), "Untriggered Alert on NEWCO");
+                 dialog.SendMessage(WM_COMMAND, IDOK);
              });
     InDialog([] { drive::Command(ID_ADD_ALERT); }, [](CDialog& dialog) { dialog.SendMessage(WM_CLOSE); });
     live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
@@ -238,9 +239,9 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
              [&](CDialog& dialog) {
                  EXPECT_EQ(dialog.GetWindowText(), "Triggered Alert on BUSY");
                  EXPECT_EQ(drive::Get(dialog, D::kTriggerValue), Manager().Find(id)->TriggerValueText());
+                 EXPECT_THAT(drive::Get(dialog, D::kHeadline), HasSubstr(", at or above 1.00, "));
                  EXPECT_THAT(drive::Get(dialog, D::kTriggerTime), StartsWith("11:0"));
                  drive::Set(dialog, D::kTarget, "9000");
-                 EXPECT_THAT(drive::Get(dialog, D::kHeadline), HasSubstr(", at or above 1.00, "));
                  EXPECT_EQ(dialog.GetDefID(), D::IDREARM);
                  drive::Click(dialog, D::IDREARM);
                  EXPECT_TRUE(Manager().Find(id)->IsPending()); // before its loop has ended
@@ -276,13 +277,6 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
     EXPECT_THAT(live->boxes, IsEmpty());
 }
 
-TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndKeepsWhatWasTyped) {
-    CDocTemplate charts(kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
-    CWnd* chart = charts.OpenDocumentFile("XYZ,5")->Views()[0]->GetParentFrame();
-    ExpressionBar& bar = *live->frame->m_expression;
-    bar.ForwardKey('I');
-    CAlarm alarm = AlarmAt(kAtOrAbove, "1");
-    alarm.SetDelivery(ALARM_EVENT_DIALOG, true);
 TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
     for (const auto& [symbol, target] : {std::pair("BUSY", "1"), {"IBM", "2"}, {"IBM", "3"}, {"XYZ", "4"}})
         Manager().AddAlarm(symbol, AlarmAt(kAtOrBelow, target));
@@ -298,6 +292,13 @@ TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
     EXPECT_THAT(chosen, ElementsAre("Last <= 2.00", "Last <= 3.00", "Last <= 4.00", "Last <= 1.00"));
 }
 
+TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndKeepsWhatWasTyped) {
+    CDocTemplate charts(kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
+    CWnd* chart = charts.OpenDocumentFile("XYZ,5")->Views()[0]->GetParentFrame();
+    ExpressionBar& bar = *live->frame->m_expression;
+    bar.ForwardKey('I');
+    CAlarm alarm = AlarmAt(kAtOrAbove, "1");
+    alarm.SetDelivery(ALARM_EVENT_DIALOG, true);
     uint64_t typed = 0, opened = 0, notYetOpen = 0;
     const UINT watch = SetThreadTimer(5, [&] {
         if (std::ranges::none_of(Manager().Fired(), IsAlarmDialogOpen)) notYetOpen = TickCount64();
