@@ -2,6 +2,7 @@
 
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/Wnd.h"
 #include "ravolt/base/FrameCalls.h"
@@ -231,7 +232,11 @@ void CDataPane::AddLineAlert() {
         const int row = m_pVScale->YFromValue(price);
         return row < 0 || row >= m_rect.Height();
     });
-    curve->AddAlerts(prices);
+    const auto alive = m_lines.Watch(); // a quote may be waited for, or a complaint read
+    const int count = curve->AddAlerts(prices);
+    if (alive.expired()) return;
+    m_lines.TellUntilChange(count == 1 ? "1 level in view has an alert at its present price"
+                                       : Format("%d levels in view have alerts at their present prices", count));
 }
 
 void CDataPane::OnLButtonDblClk(CPoint) {

@@ -88,7 +88,17 @@ void PaneLines::InvalidateExtent(const CLine& line) {
     for (const auto& other : m_pane.GetView().m_arrPanes) other->InvalidateRect(ColumnOf(line, *other));
 }
 
+void PaneLines::TellUntilChange(const std::string& text) {
+    Frame().SetStatusText(text);
+    m_tells = true;
+}
+
+void PaneLines::EndNotice() {
+    if (std::exchange(m_tells, false)) Frame().SetStatusText("");
+}
+
 void PaneLines::Change(CLine& line, const std::function<void()>& change) {
+    EndNotice();
     InvalidateExtent(line);
     change();
     InvalidateExtent(line);
@@ -102,6 +112,7 @@ std::string PaneLines::ShownSymbol() const {
 }
 
 void PaneLines::SelectLineGroup(const std::string& expr) {
+    EndNotice();
     StopWork();
     ReleaseSelectedLine();
     m_pLineGroup = FindLineGroup(SymbolOf(expr));
@@ -185,6 +196,7 @@ void PaneLines::LoadLineGroups(StreamData& stream) {
 CLine* PaneLines::GetHitLine() const { return m_pLineGroup ? m_pLineGroup->Find(m_hitLine) : nullptr; }
 
 void PaneLines::DeleteLine(CLine& line) {
+    EndNotice();
     if (m_pSelLine == &line) ReleaseSelectedLine();
     InvalidateExtent(line);
     m_pLineGroup->Delete(&line);

@@ -177,15 +177,15 @@ void TRecSetCurve::AddAlert(std::optional<double> price) const {
     if (const auto preset = AlertAt(price)) Frame().AskNewAlarm(*preset);
 }
 
-void TRecSetCurve::AddAlerts(const std::vector<double>& prices) const {
+int TRecSetCurve::AddAlerts(const std::vector<double>& prices) const {
     std::vector<AlarmPreset> presets;
     for (const double price : prices)
         if (const auto preset = AlertAt(price)) presets.push_back(*preset);
-    size_t count = 0;
+    int count = 0;
     for (AlarmPreset& preset : presets) {
         preset.ask = false;
         if (!Frame().AskNewAlarm(preset)) break; // the others would bring the same complaint
         ++count;
     }
-    Frame().SetStatusText(count == 1 ? "1 level in view has an alert" : Format("%d levels in view have an alert", int(count)));
+    return count;
 }

@@ -53,7 +53,7 @@ public:
 
     // For the curve's symbol, at the last price when none is given. A dialog may outlast the curve, so the caller touches it no more.
     void AddAlert(std::optional<double> price) const;
-    void AddAlerts(const std::vector<double>& prices) const; // without the dialog
+    int AddAlerts(const std::vector<double>& prices) const; // without the dialog; answers how many there are
 
     bool m_bTick = false; // ticks, not bars
     int16_t m_ixOpen = -1, m_ixHigh = -1, m_ixLow = -1, m_ixClose = -1, m_ixVolume = -1, m_ixOpenInt = -1, m_ixFilterHigh = -1,
