@@ -4,6 +4,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/MDIFrameWnd.h"
+#include "platform/ui/include/Notice.h"
 #include "ravolt/alerts/AlarmCheck.h"
 #include "ravolt/alerts/AlarmDialog.h"
 #include "ravolt/alerts/AlarmManager.h"
@@ -11,6 +12,8 @@
 #include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/SymbolText.h"
+#include "ravolt/quotes/LastDay.h"
 
 #include <algorithm>
 
@@ -37,6 +40,10 @@ static bool Add(const std::string& symbol, CAlarm alarm) {
 
 bool AskNewAlarm(const AlarmPreset& preset) {
     if (!AlarmManager()) return false;
+    if (LastDay(preset.lastDay).IsOver()) {
+        ShowNotice(GetSymbolWithoutPrefix(preset.symbol) + " has expired.");
+        return false;
+    }
     CAlarm alarm = CAlarm::WithDefaults();
     alarm.m_nField = preset.field;
     alarm.m_nCondition = preset.atOrBelow ? kAtOrBelow : kAtOrAbove;

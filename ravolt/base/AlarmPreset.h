@@ -14,4 +14,5 @@ struct AlarmPreset {
     // False: it is added without the dialog, unless the same one waits already; the target's side of the present value decides.
     bool ask = true;
     CWnd* parent = nullptr;
+    int32_t lastDay = 0; // of the contract that is meant, as LastDay keeps it; by now the symbol may name the next one
 };

@@ -194,6 +194,7 @@ void ChartExpression::ShowInToolbar() const {
     const size_t more = interval == std::string::npos ? interval : expression.find(',', interval + 1);
     std::string shown = expression.substr(0, more);
     if (m_allSessions && interval != std::string::npos && !shown.ends_with(kAllSessions)) shown += kAllSessions;
+    NoteLinkedContract(SymbolPart(expression), StoredLastDay());
     Frame().ShowExpressionInToolbar(shown, {.tickWord = true});
 }
 

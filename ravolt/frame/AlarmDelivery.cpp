@@ -19,6 +19,7 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/Interruptions.h"
 #include "ravolt/frame/MainFrame.h"
+#include "ravolt/quotes/LastDay.h"
 
 AlarmDelivery::AlarmDelivery(CMainFrame& frame) : FramePart(frame) {
     BindCommands();
@@ -136,6 +137,7 @@ void AlarmDelivery::OnAddAlert() {
     if (m_frame.m_interruptions->TellRefusal()) return;
     AlarmPreset preset{.field = int16_t(Prefs().m_nAlertFieldIxDefault), .parent = &m_frame};
     m_frame.GetToolbarExpression(preset.symbol, true, false);
+    preset.lastDay = LastDayOfLinked(preset.symbol);
     m_frame.AskNewAlarm(preset);
 }
 

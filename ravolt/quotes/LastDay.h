@@ -23,6 +23,7 @@ private:
     bool m_isRead = false, m_nameMeansNext = false; // by the present quote
 };
 
-// Who clicks a row means its contract, also in the windows that follow; who types that symbol means the next one.
+// Who clicks a row or a window means its contract, also in the windows that follow and for an alert; who types that symbol means the next
+// one.
 void NoteLinkedContract(const std::string& symbol, int32_t lastDay); // "" after typing
 int32_t LastDayOfLinked(const std::string& symbol);                  // 0 unless that row has told one

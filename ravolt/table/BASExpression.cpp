@@ -179,6 +179,7 @@ void EBASView::UpdateTitle() {
 
 // A tape has no interval for the other windows: those that always follow the bar's would show ticks, too.
 void EBASView::ShowInToolbar(const std::string& expression, bool topViewOnly) const {
+    NoteLinkedContract(SymbolPart(expression), m_quote.StoredLastDay());
     Frame().ShowExpressionInToolbar(IsTape() ? SymbolPart(expression) : expression, {.topViewOnly = topViewOnly});
 }
 

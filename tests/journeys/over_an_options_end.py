@@ -12,6 +12,8 @@ def say_so():
     desk.until(lambda: len(desk.find("NYSE:XYZ XI -- Expired 12/18/2026")) == 2, "the end of single quote and depth in their titles")
     desk.sees("NYSE:XYZ XI has expired.", inside="NYSE:XYZ XI -- Expired*")  # the depth
     assert not desk.find("*XYZ DEC*Put"), "A window shows next year's option"
+    desk.press("ctrl+a")  # no alert on that one either
+    desk.answer("XYZ XI has expired.", "Return")
 
 
 with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before its last Friday is over
