@@ -107,7 +107,8 @@ void EOptionView::BindRowCommands() {
 
 // As long as the keys are here; else Ctrl+A means the expression bar's symbol.
 AlarmPreset EOptionView::ChosenForAlert() const {
-    return {.symbol = GetFocus() == this && IsCursorPlaced() && CanAddAlertForCell(CursorOption()) ? CursorOption()->GetExpr() : ""};
+    const OptionRecord* row = GetFocus() == this && IsCursorPlaced() ? CursorOption() : nullptr;
+    return row ? AlarmPreset{.symbol = row->GetExpr(), .lastDay = row->StoredLastDay()} : AlarmPreset{};
 }
 
 OptionRecord* EOptionView::CursorOption() const {

@@ -99,7 +99,8 @@ private:
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
     AlarmPreset ChosenForAlert() const override {
-        return {.symbol = IsCursorLatest() && CanAddAlertForCell(CurrentQuote()) ? CurrentQuote()->GetExpr() : ""};
+        const QuoteRecord* row = IsCursorLatest() ? CurrentQuote() : nullptr;
+        return row ? AlarmPreset{.symbol = row->GetExpr(), .lastDay = row->StoredLastDay()} : AlarmPreset{};
     }
     void OnHeaderClick(int column) override;
     void OnHeaderMenu(int column, CPoint screen) override;
