@@ -28,12 +28,19 @@ void EOptionView::Broadcast() {
     const OptionRecord* chosen = CursorOption();
     if (!chosen) return;
     if (m_columns.editRecordOpRecType != OpRecType_Shared) Frame().BroadcastSymbol(chosen->GetExpr());
-    std::vector<std::pair<SymbolLink, std::string>> options;
+    struct Option {
+        SymbolLink side;
+        std::string symbol;
+        int32_t lastDay;
+    };
+    std::vector<Option> options;
     for (const int side : {OpRecType_Call, OpRecType_Put})
         if (const OptionRecord* row = RowAt(CursorLine(), side); row && row->Side() == side)
-            options.emplace_back(side == OpRecType_Call ? kLinkCalls : kLinkPuts, row->GetExpr());
-    for (const auto& option : options)
-        TellViews(Frame().ChildViews(), [&](CQView& view) { view.FollowOption(option.second, option.first); });
+            options.push_back({side == OpRecType_Call ? kLinkCalls : kLinkPuts, row->GetExpr(), row->StoredLastDay()});
+    for (const Option& option : options) {
+        NoteLinkedContract(option.symbol, option.lastDay);
+        TellViews(Frame().ChildViews(), [&](CQView& view) { view.FollowOption(option.symbol, option.side); });
+    }
 }
 
 // ---- Keys
