@@ -78,11 +78,11 @@ void OptionRecord::ApplyChanges(FieldChangeSet& changed) {
 
 bool OptionRecord::ParseOptionSymbol() {
     if (m_contract.IsKnown() && QuoteRecord::HasExpired()) return false; // by now the name means the next one
-    const std::string symbol = GetSymbolWithoutPrefix(GetOpenedExpr());
-    const std::string title = IsOptionSymbol(symbol) ? "" : GetSet() ? GetTitle() : m_knownTitle;
-    const OptionContract contract = title.empty() ? ::ParseOptionSymbol(symbol) : ParseOptionTitle(title);
-    if (contract == m_contract) return false;
+    const std::string symbol = GetSymbolWithoutPrefix(GetOpenedExpr()), title = GetSet() ? GetTitle() : m_knownTitle;
+    OptionContract contract = ParseOptionTitle(title);
     if (contract.IsKnown()) m_knownTitle = title;
+    if (IsOptionSymbol(symbol) && (!contract.IsKnown() || !QuoteRecord::HasExpired())) contract = ::ParseOptionSymbol(symbol);
+    if (!contract.IsKnown() || contract == m_contract) return false; // a quote begins without a title
     m_contract = contract;
     m_expiration = DateCalc_OptionExpiration(contract.year, contract.month);
     m_analyticsDue = true;
@@ -99,6 +99,12 @@ bool OptionRecord::UpdateRowActive() {
     const bool first = !m_quoted && (active || (!set->IsRequestPending() && set->GetSymbolStatus() == 0));
     if (first) m_quoted = m_analyticsDue = true;
     return std::exchange(m_inactive, m_quoted && !active) != m_inactive || first;
+}
+
+void OptionRecord::Load(StreamData& stream) {
+    QuoteRecord::Load(stream);
+    m_contract = {}; // of one that is over, the name alone tells another year
+    ParseOptionSymbol();
 }
 
 // ---- Analytics

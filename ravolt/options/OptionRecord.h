@@ -25,6 +25,7 @@ public:
 
     OptionQuote ReadQuote(const OptionMarket& market, int today) const;
     void UpdateAnalytics(const OptionMarket& market, int today); // what has changed flashes at the next pump
+    void Load(StreamData& stream) override;
 
     std::optional<double> OwnNumber(FieldId field) const override;
     std::string OwnText(FieldId field) const override;

@@ -49,7 +49,7 @@ public:
     // The content of the row's block. Load may turn a subtotal into a divider, never a symbol into something else; link the totals after
     // it.
     void Save(StreamData& stream) const;
-    void Load(StreamData& stream);
+    virtual void Load(StreamData& stream);
 
     // After rows have been added or moved, or a subtotal has gone: once for all of them, in their order, null for an empty line. From then
     // on each row moves its subtotal and the total by its own difference; redraw those that are visible after a pump.

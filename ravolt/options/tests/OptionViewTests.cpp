@@ -274,6 +274,7 @@ TEST_F(Montage, ARowThatIsOverSaysWhichOptionItWas) {
     const SheetRows::Row restarted = view->Chain().Records().Make("X AJ");
     restarted->Load(stream);
     EXPECT_EQ(restarted->GetTitle(), row.GetTitle());
+    EXPECT_EQ(restarted->OwnText(Field::Expiration), "Jan13"); // by which it is sorted
 }
 
 TEST_F(Montage, KeepsTwoPositionsInOneOptionAndThoseOfOptionsThatAreOver) {
