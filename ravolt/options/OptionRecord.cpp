@@ -1,6 +1,7 @@
 #include "ravolt/options/OptionRecord.h"
 
 #include "platform/core/include/Calendar.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/options/DateCalc.h"
 
@@ -80,13 +81,21 @@ bool OptionRecord::ParseOptionSymbol() {
     if (m_contract.IsKnown() && QuoteRecord::HasExpired()) return false; // by now the name means the next one
     const std::string symbol = GetSymbolWithoutPrefix(GetOpenedExpr()), title = GetSet() ? GetTitle() : m_knownTitle;
     OptionContract contract = ParseOptionTitle(title);
-    if (contract.IsKnown()) m_knownTitle = title;
+    const std::string before = contract.IsKnown() ? std::exchange(m_knownTitle, title) : "";
     if (IsOptionSymbol(symbol) && (!contract.IsKnown() || !QuoteRecord::HasExpired())) contract = ::ParseOptionSymbol(symbol);
     if (!contract.IsKnown() || contract == m_contract) return false; // a quote begins without a title
+    if (m_contract.IsKnown() && HasComments()) NameOptionOfComments(before);
     m_contract = contract;
     m_expiration = DateCalc_OptionExpiration(contract.year, contract.month);
     m_analyticsDue = true;
     return true;
+}
+
+// Since a split the name means another strike, to which the words don't belong.
+void OptionRecord::NameOptionOfComments(const std::string& title) {
+    SetComment(Field::Comment, GetComment().empty() ? title : title + ": " + GetComment());
+    MarkChanged(Field::Comment);
+    Frame().MarkWorkspaceDirty();
 }
 
 bool OptionRecord::UpdateRowActive() {

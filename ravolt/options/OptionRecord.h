@@ -40,6 +40,7 @@ private:
     void OnSetChanged() override;
     bool ParseOptionSymbol(); // these two are true when something has changed
     bool UpdateRowActive();
+    void NameOptionOfComments(const std::string& title);
 
     OptionContract m_contract;
     int m_expiration = 0; // the number of its last day

@@ -277,6 +277,21 @@ TEST_F(Montage, ARowThatIsOverSaysWhichOptionItWas) {
     EXPECT_EQ(restarted->OwnText(Field::Expiration), "Jan13"); // by which it is sorted
 }
 
+TEST_F(Montage, ACommentTellsItsOptionWhenASplitGivesTheNameToAnother) {
+    OptionRecord& row = *view->Chain().At(0);
+    ASSERT_TRUE(row.Open("X AJ"));
+    const auto quote = [&](int strike) {
+        quotes.manager.quotes.at("X AJ").quote->texts[IQuote::FIELD_DESCRIPTION] = Format("X JAN13 %d Call", strike);
+        quotes.Send("X AJ", {{IQuote::FIELD_LAST, 2}, {IQuote::FIELD_STRIKE, strike}, {IQuote::FIELD_EXPIRATION_DATE, 20130118}});
+        view->PumpChanges();
+    };
+    quote(150);
+    row.SetComment(Field::Comment, "roll it");
+    quote(50);
+    EXPECT_EQ(row.GetComment(), "X JAN13 150 Call: roll it");
+    EXPECT_EQ(row.OwnNumber(Field::Strike), 50);
+}
+
 TEST_F(Montage, KeepsTwoPositionsInOneOptionAndThoseOfOptionsThatAreOver) {
     Choose(&S::style, S::kSingle);
     SheetRows& rows = view->Chain().Records();
