@@ -201,9 +201,15 @@ bool OptionChain::OnChainReady() {
     return true;
 }
 
+static bool HasAnsweredQuote(const LiveRow& row) {
+    constexpr int kKnown = 0;
+    return row.GetSet() && row.GetSet()->GetSymbolStatus() == kKnown && !row.GetSet()->IsRequestPending();
+}
+
 std::string OptionChain::Notice() const {
     if (m_rows.Count()) return "";
     if (const LastDay contract = UnderlyingsLastDay(); contract.IsOver()) return contract.Notice();
+    if (m_waitsForPrice && HasAnsweredQuote(m_underlying)) return Format("No recent prices of %s.", m_underlying.GetExpr());
     if (m_answer == Answer::NoOptions) return Format("No options on %s are listed.", m_underlying.GetExpr());
     if (m_answer == Answer::NoneChosen) return "No option has the months, strikes and type that the toolbar asks for.";
     return "";

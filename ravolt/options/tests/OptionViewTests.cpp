@@ -292,6 +292,16 @@ TEST_F(Montage, ACommentTellsItsOptionWhenASplitGivesTheNameToAnother) {
     EXPECT_EQ(row.OwnNumber(Field::Strike), 50);
 }
 
+TEST_F(Montage, SaysThatItsUnderlyingHasNoPrices) {
+    view->ChangeUnderlying("X");
+    EXPECT_EQ(view->Chain().Notice(), "");
+    quotes.Send("X", {{IQuote::FIELD_TOTAL_VOLUME, 0}});
+    EXPECT_EQ(view->Chain().Notice(), "No recent prices of X.");
+    quotes.Send("X", {{IQuote::FIELD_LAST, 60}});
+    view->Chain().Work();
+    EXPECT_EQ(view->Chain().Notice(), "");
+}
+
 TEST_F(Montage, KeepsTwoPositionsInOneOptionAndThoseOfOptionsThatAreOver) {
     Choose(&S::style, S::kSingle);
     SheetRows& rows = view->Chain().Records();
