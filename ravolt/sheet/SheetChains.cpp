@@ -3,6 +3,8 @@
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Text.h"
+#include "quillmod/include/ParsedSymbol.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
 
@@ -11,6 +13,15 @@
 #include <unordered_set>
 
 static std::string NameOf(const QuoteRecord& row) { return GetSymbolWithoutPrefix(row.GetOpenedExpr()); }
+
+// With its side, and as the name writes it: a letter or a number. Empty for a future.
+static std::string StrikeOf(const std::string& name) {
+    const auto symbol = ParseSymbol(name);
+    if (!symbol) return "";
+    if (const OptionParts* option = symbol->GetOptionParts()) return Format("%d %d %g", option->side, option->strikeLetter, option->strike);
+    const auto* parts = symbol->kind == kSymbolFutureOption ? std::get_if<FuturesParts>(&symbol->parts) : nullptr;
+    return parts ? Format("%d %g", parts->side, parts->strike) : "";
+}
 
 void SheetChains::Add(const std::string& request, std::span<const SheetRows::Row> rows) {
     if (m_chains.empty()) m_day = pArkwellClient->GetServerETime().GetDate();
@@ -62,6 +73,10 @@ bool SheetChains::Renew(SheetRows& rows) {
         m_chains.erase(m_chains.begin() + ptrdiff_t(--m_next));
         return false;
     }
+    std::unordered_set<std::string> deletedStrikes; // in all months
+    for (const std::string& name : before) deletedStrikes.insert(StrikeOf(name));
+    for (const std::string& name : standing) deletedStrikes.erase(StrikeOf(name));
+    deletedStrikes.erase("");
     chain.symbols = names;
 
     std::vector<SheetRows::Row> old = rows.TakeAll(), all;
@@ -77,7 +92,7 @@ bool SheetChains::Renew(SheetRows& rows) {
     for (size_t i = 0; i < listed.size(); ++i) {
         if (const auto found = staying.find(names[i]); found != staying.end())
             place = found->second + 1;
-        else if (!before.contains(names[i]) || standing.contains(names[i])) // he has not deleted it
+        else if (before.contains(names[i]) ? standing.contains(names[i]) : !deletedStrikes.contains(StrikeOf(names[i])))
             added[place].push_back(rows.Make(listed[i]));
     }
     for (size_t line = 0; line < added.size(); ++line) {

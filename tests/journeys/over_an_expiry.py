@@ -1,5 +1,5 @@
 """An option that he held to its end stays over, also when a list replaces the rows: its name means next year's option by then. A sheet with
-a whole chain goes on with the next month."""
+a whole chain goes on with the next month, without a strike that he has deleted."""
 import datetime
 import time
 from desk import NEW_YORK, Desk
@@ -36,6 +36,11 @@ with Desk("2027-01-15 15:00") as desk:  # a Friday
     desk.menu("Quote Sheet", "Symbols", "Option Chains...")
     desk.type("\n")
     desk.sees("XYZ JAN27 10 Call", inside="Quote")
+    for month, notches in ("JAN27", -30), ("FEB27", 30):
+        desk.click(f"XYZ {month} 45 Call", inside="Quote")
+        desk.press("Delete")
+        desk.sees_no(f"XYZ {month} 45 Call", inside="Quote")
+        desk.wheel(notches, f"XYZ {month} 40 Call")
     desk.menu("Window", "Tile Vertically")
     desk.press("ctrl+s")
     desk.end()
@@ -49,6 +54,7 @@ with Desk("2027-01-15 15:00") as desk:  # a Friday
     desk.sees_no("Expired*", inside="Quote")
     desk.wheel(-30, "XYZ FEB27 40 Call")
     desk.sees("XYZ MAR27 40 Call", inside="Quote")
+    assert not desk.find("XYZ MAR27 45 Call", inside="Quote"), "A strike that he has deleted came back"
     for symbol in ("XYZ AI", "XYZ AH"):
         desk.until(lambda: "Expired" in row(symbol), f"the end of {symbol}")
         desk.click(symbol, inside=SHEET)
