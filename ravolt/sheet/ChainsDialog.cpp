@@ -2,6 +2,7 @@
 
 #include "platform/core/include/TypedNumber.h"
 #include "platform/ui/include/Edit.h"
+#include "quillmod/include/ParsedSymbol.h"
 #include "ravolt/grid/ColorRows.h"
 #include "ravolt/sheet/ExpirationPicker.h"
 
@@ -56,6 +57,14 @@ std::string TakeStrike(CDataExchange& dx, UINT control) {
 }
 
 } // namespace
+
+void ProposeChain(Request& request, const std::string& symbol) {
+    const auto parsed = ParseSymbol(symbol);
+    const bool onFuture = parsed && parsed->kind == kSymbolFutureOption;
+    const bool isOption = onFuture || (parsed && parsed->GetOptionParts());
+    request.m_root = isOption ? parsed->root : symbol;
+    if (isOption) request.m_kind = onFuture ? Request::kFutureOptions : Request::kStockOptions;
+}
 
 CDlgOptions1::CDlgOptions1(const Request& request, InsertionMode mode, CWnd* parent)
     : CDialog(1780, "Chains", ChainRows(), &m_values, parent), m_request(request), m_values{request.m_root,

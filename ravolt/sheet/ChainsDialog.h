@@ -4,6 +4,9 @@
 #include "platform/ui/include/Dialog.h"
 #include "ravolt/sheet/SheetSources.h"
 
+// That of the symbol under the cursor; of an option, the chain to which it belongs.
+void ProposeChain(COptionSymbolSetRequest& request, const std::string& symbol);
+
 class CDlgOptions1 : public CDialog {
 public:
     CDlgOptions1(const COptionSymbolSetRequest& request, InsertionMode mode, CWnd* parent);

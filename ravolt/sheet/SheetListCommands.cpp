@@ -112,7 +112,7 @@ void EQuoteView::OnSectorLists() {
 void EQuoteView::OnOptionChains() {
     COptionSymbolSetRequest request = m_listRequest;
     request.ClearFilters();
-    if (CurrentQuote()) request.m_root = GetSymbolWithoutPrefix(CurrentQuote()->GetExpr());
+    if (CurrentQuote()) ProposeChain(request, GetSymbolWithoutPrefix(CurrentQuote()->GetExpr()));
     CDlgOptions1 dialog(request, m_insertionMode, this);
     if (dialog.DoModal() != IDOK) return;
     m_listRequest = dialog.GetRequest();

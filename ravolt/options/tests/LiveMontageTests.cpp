@@ -195,8 +195,10 @@ TEST_F(LiveMontage, ASheetTakesChainsOfEachKind) {
     ASSERT_TRUE(PumpFor(kPatience, [&] { return sheet.LineCount() == 104; }));
     EXPECT_EQ(sheet.ColumnTitle(7), "Open Int");
 
+    std::string proposed;
     const auto ask = [&](const char* root, const char* kind, const char* side, UINT place, int lines) {
         drive::OnNextDialog(1780, [&](CDialog& dialog) {
+            proposed = dialog.GetDlgItemText(1000);
             drive::Set(dialog, 1000, root);
             drive::Select(dialog, 1068, kind);
             drive::Select(dialog, 1067, side);
@@ -209,8 +211,10 @@ TEST_F(LiveMontage, ASheetTakesChainsOfEachKind) {
     };
     constexpr UINT kReplace = 1245, kInsert = 1246;
     ask("ES", "Futures", "[any]", kReplace, 2);
+    EXPECT_EQ(proposed, "XYZ"); // the cursor is on one of its options
     EXPECT_THAT(Labels(sheet), testing::ElementsAre("ES H2", "ES M2"));
     ask("ES", "Future Options", "Puts", kInsert, 2 + 26);
     ask("IBM", "Stock Options", "Calls", kReplace, 26);
+    EXPECT_EQ(proposed, "ES");
     EXPECT_EQ(sheet.GetState().listRequest.m_putCall, "Calls");
 }
