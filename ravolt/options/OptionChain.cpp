@@ -218,19 +218,18 @@ std::string OptionChain::Notice() const {
 void OptionChain::SetRows(const std::vector<std::string>& symbols) {
     std::unordered_map<std::string, SheetRows::Row> old; // a row that was put aside names its exchange
     SheetRows::Row total;
-    std::vector<SheetRows::Row> known = m_rows.TakeAll(), apart;
+    std::vector<SheetRows::Row> known = m_rows.TakeAll(), rows, apart;
     std::ranges::move(TakeBack(), std::back_inserter(known));
     for (SheetRows::Row& row : known) {
         if (row && row->Kind() == QuoteRowKind::Total) {
             total = std::move(row);
         } else if (row && row->IsQuote() && row->HasExpired()) { // its name means another option later
             row->Release();
-            apart.push_back(std::move(row));
+            if (row->HasEntries()) rows.push_back(std::move(row)); // first, as its month was, also in a montage that isn't sorted
         } else if (row && row->IsQuote() && !old.try_emplace(GetSymbolWithoutPrefix(row->GetOpenedExpr()), std::move(row)).second) {
             apart.push_back(std::move(row)); // a second position in the same option
         }
     }
-    std::vector<SheetRows::Row> rows;
     for (const std::string& symbol : symbols) {
         auto kept = old.extract(GetSymbolWithoutPrefix(symbol));
         rows.push_back(kept ? std::move(kept.mapped()) : m_rows.Make(symbol));

@@ -14,6 +14,7 @@
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/quotes/FieldCell.h"
+#include "ravolt/sheet/QuoteView.h"
 
 using namespace std::chrono_literals;
 
@@ -421,6 +422,8 @@ GridCell EOptionView::Cell(int line, int column) const {
         const CellColors plain{colors.text, colors.back};
         const Accent accent = shown.AccentOf(field, row->IsFlashing(field));
         cell = FieldCell(std::move(shown), m_shownReady ? Accented(Colors(), colors, plain, accent) : NotReady(plain));
+    } else if (field == Snap::Last && row->QuoteRecord::HasExpired()) {
+        cell = {.text = EQuoteView::kExpiredNotice, .colors = NotReady({colors.text, colors.back}), .align = CellAlign::Left};
     }
     if (side == OpRecType_Shared || !row->IsQuote()) cell.colors.back = Tinted(cell.colors, Tint::SharedColumn);
     if (IsSortedBy(column)) cell.colors.back = Tinted(cell.colors, Tint::SortedColumn);

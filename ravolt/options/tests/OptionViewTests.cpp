@@ -320,6 +320,8 @@ TEST_F(Montage, KeepsTwoPositionsInOneOptionAndThoseOfOptionsThatAreOver) {
     EXPECT_THAT(held,
                 testing::UnorderedElementsAre(StartsWith("0 "), "1 O:X 13A50 Expired 01/17/1969", StartsWith("2 "), StartsWith("3 ")));
 
+    EXPECT_EQ(held.front(), "1 O:X 13A50 Expired 01/17/1969"); // as before its end
+
     std::string question;
     SetMessageBoxHook([&](const std::string& text, UINT, int& answer) {
         question = text;
@@ -327,6 +329,7 @@ TEST_F(Montage, KeepsTwoPositionsInOneOptionAndThoseOfOptionsThatAreOver) {
         return true;
     });
     view->RowsChanged();
+    EXPECT_EQ(view->Cell(0, view->Columns().Find(Snap::Last)).text, "Expired");
     for (int line = 0; line < 2; ++line) { // one of them at least has a position
         view->MoveCursor(line, OpRecType_PutCall, false);
         Command(ID_DELETE_ROW);
