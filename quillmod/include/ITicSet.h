@@ -76,7 +76,8 @@ protected:
     ~ITicListener() = default;
 };
 
-// Setters answer the object, for chaining. Start time and count exclude each other, trades only and quotes only too.
+// Setters answer the object, for chaining. Start time and count exclude each other, trades only and quotes only too. In real time an end
+// of 0 is now.
 class ITicSubscriptionOptions {
 public:
     virtual ~ITicSubscriptionOptions() = default;

@@ -270,6 +270,28 @@ TEST_F(TicSetTest, FetchesWhatAnOutageHid) {
     EXPECT_THAT(log, ElementsAre("fill 7", "complete"));
 }
 
+TEST_F(TicSetTest, WithoutTicksAGapBeginsNow) {
+    TicSubscriptionOptions options;
+    options.SetStartTime(50).SetEndTime(0);
+    Subscribe(&options);
+    EXPECT_EQ(LastCall("RequestTicks").end, kNoon);
+    SendTrade(kNoon + 1, 1, 1);
+    Answer({});
+    SendTrade(kNoon + 2, 1, 1);
+    PassTime(3);
+    EXPECT_EQ(LastCall("RequestTicks").start, kNoon);
+    id = LastCall("RequestTicks").id;
+    Answer({kNoon + 1, kNoon + 2});
+
+    set->ShrinkToCount(0, true);
+    tolbrin.Send(tolbrin::kQuotes, tolbrin::kLost);
+    tolbrin.Connect(tolbrin::kQuotes);
+    Pump();
+    SendTrade(kNoon + 10, 1, 1);
+    PassTime(3);
+    EXPECT_EQ(LastCall("RequestTicks").start, kNoon + 3);
+}
+
 TEST_F(TicSetTest, AnOutageMayFallIntoARequestForOlderTicks) {
     Subscribe();
     Answer({100, 101});

@@ -37,6 +37,7 @@ CInternalTicSet::CInternalTicSet(ManagerServices& manager, CTickMgr& ticks, CQuo
     : ITicSet(manager.IsSingleThreaded()), m_manager(manager), m_ticks(&ticks), m_quotes(&quotes), m_symbol(symbol), m_listener(listener),
       m_options(options), m_gap(manager, *this), m_notifyEarly(manager.GetIntSettingOrZero(kSettingTicsNotifyEarly) == 1) {
     manager.AddLiveSet(this);
+    if (m_options.GetRealTime() && !m_options.GetEndTime()) m_options.SetEndTime(manager.GetServerTime()); // as for bars
     if (m_options.GetRealTime()) m_quote = quotes.SubscribeQuote(symbol, this, 0);
     MakeRequest();
 }
@@ -381,7 +382,10 @@ void CInternalTicSet::Shrink(size_t dropped, bool release) {
     if (!dropped) return;
     EraseFront(dropped);
     if (release) m_tics.shrink_to_fit();
-    if (m_tics.empty()) m_options.SetEndTime(m_liveStartSecond = 0);
+    if (m_tics.empty()) {
+        m_liveStartSecond = 0;
+        m_options.SetEndTime(m_manager.GetServerTime()); // from here the next outage is filled
+    }
     m_options.SetStartTime(GetFirstTime()); // from here a request for more goes on
 }
 
