@@ -69,7 +69,7 @@ public:
     bool addSymbol(const char* symbol, IBar::EINTERVAL interval, const std::vector<BarHistoryPlaybackBar>& bars); // oldest first
 
     bool HasSymbol(const std::string& symbol) const;                     // bars of any interval
-    int GetDecimals(const char* symbol, IBar::EINTERVAL interval) const; // that its prices need, up to 4
+    int GetDecimals(const char* symbol, IBar::EINTERVAL interval) const; // that its prices need, as far as there is room
     int CanHandleSymbol(const char* symbol, IBar::EINTERVAL interval) override;
     IBarSet* SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, IBarSubscriptionOptions* options) override;
     int UnsubscribeBars(IBarSet* set, IBarListener* listener) override;

@@ -71,14 +71,19 @@ bool BarHistoryPlaybackPlugin::HasSymbol(const std::string& symbol) const {
     return std::ranges::any_of(m_series, [&](const auto& series) { return series.first.first == symbol; });
 }
 
+// Hosts hold prices as 32-bit numbers of units. What they compute may lie ten times as high; four decimals were always there.
 int BarHistoryPlaybackPlugin::GetDecimals(const char* symbol, IBar::EINTERVAL interval) const {
-    constexpr double kUnits[] = {1, 10, 100, 1000, 10000}, kRounding = 1e-5;
-    size_t decimals = 0;
+    constexpr double kUnits[] = {1, 10, 100, 1000, 10000, 1e5, 1e6, 1e7, 1e8, 1e9}, kLargest = INT32_MAX / 10, kRounding = 1e-5;
+    constexpr size_t kAlways = 4;
     const auto found = m_series.find({symbol, interval});
     if (found == m_series.end()) return 0;
+    double highest = 0;
+    for (const BarHistoryPlaybackBar& bar : *found->second) highest = std::max(highest, bar.GetHigh());
+    size_t most = std::size(kUnits) - 1, decimals = 0;
+    while (most > kAlways && highest * kUnits[most] > kLargest) --most;
     for (const BarHistoryPlaybackBar& bar : *found->second)
         for (const double price : {bar.GetOpen(), bar.GetHigh(), bar.GetLow(), bar.GetLast()})
-            while (decimals + 1 < std::size(kUnits) && std::abs(std::remainder(price * kUnits[decimals], 1)) > kRounding) ++decimals;
+            while (decimals < most && std::abs(std::remainder(price * kUnits[decimals], 1)) > kRounding) ++decimals;
     return int(decimals);
 }
 

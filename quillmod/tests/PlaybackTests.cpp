@@ -106,6 +106,18 @@ TEST_F(Playback, ReadsBarFiles) {
     EXPECT_FALSE(bars.loadConfigurationFile(nullptr).empty());
 }
 
+TEST_F(Playback, PricesHaveTheDecimalsThatTheyNeedAndThereIsRoomFor) {
+    const struct {
+        double price;
+        int decimals;
+    } kCases[] = {{12, 0}, {12.5, 1}, {50.12345678, 6}, {0.00001234, 8}, {150000.1234, 4}, {150000.12345678, 4}};
+    for (const auto& c : kCases) {
+        BarHistoryPlaybackPlugin plugin(&manager);
+        EXPECT_TRUE(plugin.addSymbol("XYZ", IBar::kDaily, {{IBar::kDaily, c.price, c.price, c.price, c.price, 1, 0, 0}}));
+        EXPECT_EQ(plugin.GetDecimals("XYZ", IBar::kDaily), c.decimals) << c.price;
+    }
+}
+
 TEST_F(Playback, TheConfigurationTellsEachLineThatIsNotTaken) {
     const ProgramFile good("1,1/2/05,9:30,1,4,1,4,6000000000\n"), bad("Symbol,Date\n\n1,1/2/05,9:30,1,null,3,4\n");
     std::string lines;
