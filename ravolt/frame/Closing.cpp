@@ -54,7 +54,10 @@ void Closing::OnClose() {
     m_asking = true;
     DataTestRun* const unattended = DataTestRun::Current(); // nobody is there to answer
     if (unattended) unattended->Stop();
-    if (unattended || (m_frame.m_alarms->MayClose() && ProcessDirtyWorkspace())) Begin(!unattended);
+    if (unattended || (m_frame.m_alarms->MayClose() && ProcessDirtyWorkspace())) {
+        if (m_frame.m_workspace) m_frame.m_workspace->MarkDirty(false); // what was declined is not kept by a logout that comes now
+        Begin(!unattended);
+    }
     m_asking = false;
 }
 

@@ -36,3 +36,14 @@ with Desk() as desk:
     desk.start()
     desk.sees("*MSFT,D --*")
     assert not desk.find(OFFER)
+
+    # What he has just declined isn't offered, though the logout comes while the next question stands.
+    desk.type("IBM\n")
+    desk.sees("*IBM,D --*")
+    desk.press("alt+F4")
+    desk.click("No")
+    desk.sees("Close Data Manager Now?")
+    log_out(desk)
+    desk.start()
+    desk.sees("*MSFT,D --*")
+    assert not desk.find(OFFER)
