@@ -59,10 +59,10 @@ BOOL RavoltApp::InitInstance() {
     if (!arguments.empty() && IsWorkspaceName(arguments[0])) arguments[0] = AbsolutePath(arguments[0]);
     m_testRun = TestRunOf(SplitCommandLine(m_lpCmdLine));
     if (m_testRun && !m_testRun->HasTests()) return FALSE;
-    if (const std::string wrong = MistypedOption(SplitCommandLine(m_lpCmdLine)); m_testRun && !wrong.empty()) {
-        m_testRun->Fail(wrong); // it would write the market's prices in place of the user's
-        return FALSE;
-    }
+    std::string wrong = MistypedOption(SplitCommandLine(m_lpCmdLine));
+    if (wrong.empty() && !HasDisplay() && !arguments.empty() && IsWorkspaceName(arguments[0]) && !FileExists(arguments[0]))
+        wrong = arguments[0] + " does not exist"; // a window would ask about it
+    if (!wrong.empty() && !TellMistyped(wrong)) return FALSE;
     if (!HandOverToRunningInstance()) return FALSE;
     CreateUserFolders();
     CreateOwnSounds();
@@ -88,7 +88,7 @@ BOOL RavoltApp::InitInstance() {
     RestorePlacement(*frame);
     if (frame->m_toolbars) frame->m_toolbars->LoadState();
     frame->UpdateWindow();
-    if (!m_testRun) m_endRequests = std::make_unique<EndRequests>([this] { OnEndSession(); });
+    m_endRequests = std::make_unique<EndRequests>([this] { OnEndSession(); });
     if (!arguments.empty() && IsWorkspaceName(arguments[0]) && frame->m_workspace) frame->m_workspace->SetPath(arguments[0]);
     if (!PardoInit(PathJoin(ProgramFolder(), "Ravolt.chm").c_str(), 1)) return FALSE;
     if (Kvr_VantriqInit(kVantriqVersion)) return TRUE;
@@ -112,6 +112,20 @@ std::vector<std::string> RavoltApp::SplitCommandLine(const std::string& text) {
     return arguments;
 }
 
+// False: nobody is there to see that the market's prices stand in place of his own.
+bool RavoltApp::TellMistyped(const std::string& wrong) {
+    if (m_testRun) {
+        m_testRun->Refuse(wrong);
+    } else if (HasDisplay()) {
+        AfxMessageBox(wrong, MB_ICONEXCLAMATION);
+        return true;
+    } else {
+        std::fputs(ToUtf8(wrong + '\n').c_str(), stderr);
+        m_exitCode = EXIT_FAILURE;
+    }
+    return false;
+}
+
 // False: another copy runs in this folder; it has been given what this one was asked to show.
 bool RavoltApp::HandOverToRunningInstance() {
     HWND running = CGlobalsHelper::FindInstanceInFolder();
@@ -121,7 +135,7 @@ bool RavoltApp::HandOverToRunningInstance() {
         running = CGlobalsHelper::FindInstanceInFolder();
     }
     if (m_testRun) {
-        m_testRun->Fail("Another copy of Ravolt runs in this folder");
+        m_testRun->Refuse("Another copy of Ravolt runs in this folder");
         return false;
     }
     const std::vector<std::string>& arguments = ProgramArguments();
@@ -190,7 +204,11 @@ BOOL RavoltApp::OnSaveSession(bool) {
 }
 
 BOOL RavoltApp::OnEndSession() {
-    if (!m_pMainWnd || m_testRun) return FALSE;
+    if (!m_pMainWnd) return FALSE;
+    if (m_testRun) {
+        m_testRun->GiveUp("the program was asked to end.");
+        return TRUE;
+    }
     static_cast<CMainFrame*>(m_pMainWnd)->m_closing->CloseUnasked();
     return TRUE;
 }
@@ -205,7 +223,7 @@ int RavoltApp::ExitInstance() {
     pArkwellClient->Shutdown();
     Kvr_VantriqExit();
     RavoltStatistics::Stop(); // a start that gets no frame ends here
-    if (!m_testRun || !m_testRun->HasFailures()) return CGlobalsHelper::HasUntoldPrices() ? 1 : code;
+    if (!m_testRun || !m_testRun->HasFailures()) return CGlobalsHelper::HasUntoldPrices() ? EXIT_FAILURE : std::max(code, m_exitCode);
     std::fputs(ToUtf8("Failed tests:\n" + m_testRun->GetFailures()).c_str(), stderr);
     return 1;
 }

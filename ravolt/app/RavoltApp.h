@@ -35,6 +35,7 @@ public:
     static std::vector<std::string> SplitCommandLine(const std::string& text);
 
 private:
+    bool TellMistyped(const std::string& wrong);
     bool HandOverToRunningInstance();
     void RestorePlacement(CMainFrame& frame);
     void OnFileNew();
@@ -45,5 +46,6 @@ private:
     std::unique_ptr<CGlobals> m_globals;
     std::unique_ptr<DataTestRun> m_testRun; // with "/out"
     std::unique_ptr<EndRequests> m_endRequests;
+    int m_exitCode = 0;
     bool m_chartPrefsRead = false; // else another copy's file would be replaced at the end
 };

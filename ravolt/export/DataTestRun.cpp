@@ -16,20 +16,11 @@
 #include "ravolt/base/Profile.h"
 
 #include <algorithm>
-#include <csignal>
 
 constexpr UINT kStartMs = 500, kFinishMs = 1000, kReadyMs = 5 * 60 * 1000;
 constexpr int kStartTicks = 10, kLookupTicks = 120, kFinishTicks = 3600;
 
 static DataTestRun* s_current = nullptr;
-static volatile std::sig_atomic_t s_endRequested = 0;
-
-// A logout or a script's time limit ends the run early: first it writes what it has collected. `timeout` asks twice at once.
-static void WatchForEndRequests() {
-    for (const int request : {SIGTERM, SIGINT, SIGHUP})
-        if (std::signal(request, [](int) { s_endRequested = 1; }) == SIG_IGN) std::signal(request, SIG_IGN); // as for `nohup`
-}
-
 DataTestRun* DataTestRun::Current() { return s_current; }
 
 // A box that nobody sees would keep the run from ending.
@@ -39,9 +30,22 @@ static bool TellWithoutBox(const std::string& text, UINT type, int& answer) {
     return true;
 }
 
+// Without some for its own files the data service never gets ready, and nobody would say why.
+static bool HasRoom(const std::string& folder) {
+    constexpr size_t kNeeded = 64 << 10;
+    const std::string probe = PathJoin(folder, "room.tmp");
+    const bool written = WriteWholeFile(probe, std::string(kNeeded, ' '));
+    std::ignore = DeleteFile(probe);
+    return written;
+}
+
 DataTestRun::DataTestRun(const std::string& path) : m_list(path) {
     s_current = this;
     SetMessageBoxHook(TellWithoutBox);
+    if (!HasRoom(GetProgramFolder())) {
+        Fail("No file is written: the disk is full, or nearly so, at " + GetProgramFolder());
+        return;
+    }
     CFile list;
     if (IsFolder(path) || !list.Open(path, CFile::typeText)) {
         Fail(IsFolder(path) ? "/out needs a list of exports behind it" : path + " cannot be read");
@@ -122,7 +126,6 @@ void DataTestRun::StartTests() {
     });
     if (!m_pending.empty() && ++m_ticks <= (lookingUp ? kLookupTicks : kStartTicks)) return;
     FailPending();
-    WatchForEndRequests();
     StartTimer(kFinishMs, &DataTestRun::FinishTests);
 }
 
@@ -137,7 +140,7 @@ void DataTestRun::FinishTests() {
         return hasEnded;
     });
     const bool anyCollects = std::ranges::any_of(m_running, [](const auto& test) { return test->IsCollecting(); });
-    if (m_running.empty() || s_endRequested || (++m_ticks > kFinishTicks && !anyCollects)) EndProgram();
+    if (m_running.empty() || (++m_ticks > kFinishTicks && !anyCollects)) EndProgram();
 }
 
 void DataTestRun::SaveAtEnd(DataTest& test) {
@@ -148,6 +151,11 @@ void DataTestRun::SaveAtEnd(DataTest& test) {
         FailFile(test.Spec(), "the folder or the file can't be written.");
     else if (test.LacksRecords())
         FailLine(test.Spec().line, test.Spec().outputPath + " has a gap: the connection was lost, and what was missed did not come.");
+}
+
+void DataTestRun::Refuse(const std::string& why) {
+    m_pending.clear();
+    Fail(why);
 }
 
 void DataTestRun::GiveUp(const std::string& why) {

@@ -14,7 +14,8 @@ public:
     static DataTestRun* Current(); // null in an ordinary session
 
     void Start();                        // when the data service is ready
-    void GiveUp(const std::string& why); // the data service will never be ready
+    void Refuse(const std::string& why); // before the start: no file can be right
+    void GiveUp(const std::string& why); // the data service will never be ready, or a logout or a time limit ends the program
     void Stop();                         // what has not ended by now has failed, but keeps its rows
     void Fail(const std::string& line) { m_failures += line + '\n'; }
 

@@ -249,7 +249,7 @@ static void TellUnreadPrices(const std::vector<std::string>& faults) {
         if (WriteWholeFile(list, all)) text += " All are listed in " + list;
     }
     if (run) return run->Fail(text);
-    s_hasUntoldPrices = Environment("DISPLAY").empty() && Environment("WAYLAND_DISPLAY").empty();
+    s_hasUntoldPrices = !HasDisplay();
     if (s_hasUntoldPrices)
         std::fputs((text + "\n").c_str(), stderr);
     else
@@ -319,7 +319,7 @@ std::string MistypedOption(const std::vector<std::string>& arguments) {
         if (!known && !IsWorkspaceFile(argument) && FileExists(AbsolutePath(argument)))
             return argument + " is one file too many: each option takes one"; // as of a shell's pattern
         if (known && (++i == arguments.size() || arguments[i].empty())) return arguments[i - 1] + " names no file";
-        if (!known && arguments[i].starts_with('/') && !FileExists(arguments[i])) return arguments[i] + " is no option";
+        if (!known && argument.starts_with('/') && !IsWorkspaceFile(argument) && !FileExists(argument)) return argument + " is no option";
     }
     return "";
 }

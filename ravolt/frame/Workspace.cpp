@@ -208,7 +208,7 @@ static std::string UnsavedQuestion(const std::string& path, const FileStatusInfo
 
 // It stays until it is saved or declined, so that another shutdown loses nothing either.
 bool Workspace::OpenUnsaved(const std::string& path) {
-    if (DataTestRun::Current() || (Environment("DISPLAY").empty() && Environment("WAYLAND_DISPLAY").empty())) return false;
+    if (DataTestRun::Current() || !HasDisplay()) return false;
     FileStatusInfo saved, kept;
     if (!path.empty()) FileStatus(path, saved);
     for (int number = kMostKept; number > 0; --number) { // the newest first

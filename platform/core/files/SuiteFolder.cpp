@@ -112,6 +112,8 @@ std::string ComputerName() {
     return FromUtf8(name);
 }
 
+bool HasDisplay() { return !Environment("DISPLAY").empty() || !Environment("WAYLAND_DISPLAY").empty(); }
+
 std::string Environment(const std::string& name) {
     return CompareNoCase(name, "AppData") == 0 ? AppDataFolder(AppData::Roaming) : FromUtf8(Variable(name.c_str()));
 }

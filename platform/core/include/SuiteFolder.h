@@ -15,4 +15,5 @@ std::string TempFolder();
 std::string RunFolder(); // locks, sockets, shared memory, one entry a process
 std::string UserName();
 std::string ComputerName();
+bool HasDisplay();                                // without one nobody sees a message
 std::string Environment(const std::string& name); // "" when unset; "AppData" in any case answers the roaming folder
