@@ -7,7 +7,9 @@
 #include "outside/mardrel/QueryText.h"
 #include "outside/marketline/Dialer.h"
 #include "outside/symbolsearch/symbolsearch.h"
+#include "platform/core/include/EndRequests.h"
 #include "platform/core/include/Process.h"
+#include "platform/core/include/SuiteFolder.h"
 #include "platform/ui/include/CommonDialogs.h"
 
 namespace {
@@ -83,9 +85,15 @@ bool CGlimberApplication::Start(const std::vector<std::string>& arguments) {
     LoadServer();
     if (!CreateMainFrame()) return false;
     m_automation = std::make_unique<AutomationServer>(*this);
+    m_endRequests = std::make_unique<EndRequests>([this] {
+        Documents().KeepUnsaved();
+        EndProcess(EXIT_SUCCESS);
+    });
     if (line.purpose == Purpose::Automation) return true;
 
     ShowMainFrame(); // first, since a template's windows are kept inside it
+    // The usual start names a first query, which would take one of these windows.
+    if (HasDisplay() && Documents().OfferUnsaved() && (line.file.empty() || ItemName::Parse(line.file))) return true;
     if (!line.file.empty()) return OpenAtStart(line.file);
     AwaitQuery();
     return true;
@@ -109,7 +117,16 @@ void CGlimberApplication::LoadServer() {
     if (m_server && m_server->Initialize(To16(m_name + ".ini")) < 0) OutputDebugString("The news library could not be initialised.");
 }
 
+// Nobody is asked then: the next start offers what wasn't saved.
+BOOL CGlimberApplication::OnSaveSession(bool) {
+    Documents().KeepUnsaved();
+    return TRUE;
+}
+
+void CGlimberApplication::OnDisplayLost() { Documents().KeepUnsaved(); }
+
 int CGlimberApplication::ExitInstance() {
+    m_endRequests.reset();
     m_automation.reset();
     Documents().CloseAllDocuments();
     if (CWnd* frame = std::exchange(m_pMainWnd, nullptr)) frame->DestroyWindow();

@@ -4,6 +4,7 @@
 
 class AutomationServer;
 class CAlertPopup;
+class EndRequests;
 
 class CGlimberApplication : public CWinApp, public NewsProgram {
 public:
@@ -13,6 +14,8 @@ public:
     BOOL InitInstance() override;
     bool Start(const std::vector<std::string>& arguments); // false: the program ends
     int ExitInstance() override;
+    BOOL OnSaveSession(bool mayAsk) override;
+    void OnDisplayLost() override;
 
     NewsServer* Server() const override { return m_server.get(); }
     CGlimberDocManager& Documents() const override;
@@ -44,4 +47,5 @@ private:
     std::shared_ptr<NewsServer> m_server;
     std::shared_ptr<CAlertPopup> m_alertPopup; // from the first alert on
     std::unique_ptr<AutomationServer> m_automation;
+    std::unique_ptr<EndRequests> m_endRequests;
 };

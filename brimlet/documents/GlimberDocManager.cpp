@@ -4,8 +4,9 @@
 #include "brimlet/documents/HeaderDoc.h"
 #include "brimlet/documents/PreviewPaneDoc.h"
 #include "brimlet/documents/StoredFiles.h"
-#include "brimlet/documents/TemplateFile.h"
 #include "platform/core/include/Paths.h"
+#include "platform/core/include/Process.h"
+#include "platform/core/include/SuiteFolder.h"
 #include "platform/ui/include/StoredLook.h"
 #include "platform/ui/include/WinApp.h"
 
@@ -16,6 +17,9 @@ using Kind = CGlimberDocTemplate::Kind;
 constexpr char kTemplateExtension[] = ".hqt", kUntitled[] = "Untitled";
 
 Kind KindOf(const ItemName& name) { return name.story ? Kind::Preview : Kind::HeadlineList; }
+
+// Several copies of the program may end at the same time.
+std::string KeptFile(const std::string& process) { return PathJoin(ProgramFolder(), "Unsaved lists " + process + kTemplateExtension); }
 
 CRect PlaceOf(const CFrameWnd& frame) {
     if (WINDOWPLACEMENT placement; frame.IsIconic() && frame.GetWindowPlacement(placement)) return placement.rcNormalPosition;
@@ -136,29 +140,37 @@ bool CGlimberDocManager::LoadTemplate(const std::string& path) {
     const auto read = [&] { return TryAndTell(FileAccess::Load, path, [&] { windows = ReadTemplateFile(path); }); };
     if (!read() || !SaveAllModified() || !read()) return false; // the answer may have written this very file
     CloseTemplate();
+    if (!OpenWindows(windows)) return false; // it doesn't become the current one: a later save would write it without the missing windows
+    for (CGlimberDoc* document : UsersDocuments()) document->SetModifiedFlag(FALSE);
+    MakeCurrent(path);
+    return true;
+}
+
+bool CGlimberDocManager::OpenWindows(const std::vector<TemplateWindow>& windows) {
     for (const auto& [itemName, rect, alert] : windows) {
         CGlimberDoc* document = OpenInNewWindow(itemName); // also when two of them match, as two lists that were edited may
         if (!document) {
-            // It doesn't become the current one: a later save would write it without the missing windows.
             AfxMessageBox(kOpenFailed, MB_ICONEXCLAMATION);
             return false;
         }
         MoveToStoredPlace(*document->Frame(), rect);
         if (auto* list = dynamic_cast<CHeaderDoc*>(document); list && alert) list->SetAlertEnabled(*alert);
     }
-    for (CGlimberDoc* document : UsersDocuments()) document->SetModifiedFlag(FALSE);
-    MakeCurrent(path);
     return true;
 }
 
-bool CGlimberDocManager::WriteTemplate(const std::string& path) const {
+std::vector<TemplateWindow> CGlimberDocManager::UsersWindows() const {
     std::vector<TemplateWindow> windows;
     for (CGlimberDoc* document : UsersDocuments()) {
         if (!document->Frame() || document->Link().Text().empty()) continue;
         const auto* list = dynamic_cast<const CHeaderDoc*>(document);
         windows.push_back({document->MakeItemName(), PlaceOf(*document->Frame()), list && list->IsAlertEnabled()});
     }
-    if (!TryAndTell(FileAccess::Save, path, [&] { WriteTemplateFile(path, windows); })) return false;
+    return windows;
+}
+
+bool CGlimberDocManager::WriteTemplate(const std::string& path) const {
+    if (!TryAndTell(FileAccess::Save, path, [&] { WriteTemplateFile(path, UsersWindows()); })) return false;
     for (CGlimberDoc* document : UsersDocuments()) document->SetModifiedFlag(FALSE);
     return true;
 }
@@ -194,8 +206,36 @@ void CGlimberDocManager::CloseUsersWindows() {
 }
 
 BOOL CGlimberDocManager::SaveAllModified() {
-    if (std::ranges::none_of(UsersDocuments(), &CDocument::IsModified)) return TRUE;
-    const std::string title = m_templatePath.empty() ? kUntitled : PathTail(m_templatePath);
-    const int answer = AfxMessageBox(Format("Save changes to %s?", title), MB_YESNOCANCEL | MB_ICONEXCLAMATION);
-    return answer == IDNO || (answer == IDYES && SaveTemplate());
+    if (std::ranges::any_of(UsersDocuments(), &CDocument::IsModified)) {
+        const std::string title = m_templatePath.empty() ? kUntitled : PathTail(m_templatePath);
+        const int answer = AfxMessageBox(Format("Save changes to %s?", title), MB_YESNOCANCEL | MB_ICONEXCLAMATION);
+        if (answer != IDNO && (answer != IDYES || !SaveTemplate())) return FALSE;
+    }
+    std::ignore = DeleteFile(KeptFile(std::to_string(CurrentProcessId()))); // a logout that was called off has left it
+    return TRUE;
+}
+
+void CGlimberDocManager::KeepUnsaved() {
+    const std::string path = KeptFile(std::to_string(CurrentProcessId()));
+    if (std::ranges::any_of(UsersDocuments(), &CDocument::IsModified))
+        FailureOf(FileAccess::Save, path, [&] { WriteTemplateFile(path, UsersWindows()); });
+}
+
+bool CGlimberDocManager::OfferUnsaved() {
+    bool opened = false;
+    for (const FoundFile& file : FindFiles(KeptFile("*"))) {
+        const int answer =
+            AfxMessageBox("Hollet was ended before your lists were saved.\n\nOpen them? No discards them, and Cancel keeps them "
+                          "for the next time.",
+                          MB_YESNOCANCEL | MB_ICONQUESTION);
+        std::vector<TemplateWindow> windows;
+        if (answer == IDCANCEL) continue;
+        if (answer == IDYES) {
+            if (!TryAndTell(FileAccess::Load, file.path, [&] { windows = ReadTemplateFile(file.path); }) || !OpenWindows(windows)) continue;
+            for (CGlimberDoc* document : UsersDocuments()) document->SetModifiedFlag(TRUE);
+            opened = true;
+        }
+        std::ignore = DeleteFile(file.path);
+    }
+    return opened;
 }

@@ -1,6 +1,7 @@
 // Opens documents by item name or file, and keeps the set of open windows as a template file. Owned by the application.
 #pragma once
 #include "brimlet/documents/GlimberDoc.h"
+#include "brimlet/documents/TemplateFile.h"
 
 // Knows its documents by their item names too.
 class CGlimberDocTemplate : public CDocTemplate {
@@ -35,6 +36,8 @@ public:
     void CloseUsersWindows();
     const std::string& TemplatePath() const { return m_templatePath; }
     BOOL SaveAllModified() override;
+    void KeepUnsaved();  // when nobody can be asked
+    bool OfferUnsaved(); // what earlier runs have kept; true: windows were opened
 
 private:
     CGlimberDocTemplate& TemplateFor(const std::string& itemName) const;
@@ -42,6 +45,8 @@ private:
     CGlimberDoc* OpenInNewWindow(const std::string& itemName);
     CDocument* OpenFile(const std::string& path);
     CDocument* FirstDocument() const;
+    bool OpenWindows(const std::vector<TemplateWindow>& windows);
+    std::vector<TemplateWindow> UsersWindows() const;
     bool WriteTemplate(const std::string& path) const;
     void MakeCurrent(const std::string& path);
 

@@ -40,6 +40,8 @@ std::optional<Criteria> Criteria::Parse(std::string_view queryText) {
         for (const std::string& symbol : ReadWordList(values["sym"], kAfterSymbol)) // headlines name a stock without its exchange
             criteria.symbols.push_back(symbol.substr(symbol.rfind(':') + 1));
         criteria.keywords = ReadWordList(criteria.caseSensitive ? values["kwd"] : Lower(values["kwd"]), kAfterKeyword);
+        for (std::string& keyword : criteria.keywords) // each is a phrase, also without quotation marks
+            if (keyword.size() > 2 && keyword.starts_with('"') && keyword.ends_with('"')) keyword = keyword.substr(1, keyword.size() - 2);
         criteria.source = values["src"];
         criteria.category = values["cat"];
     }

@@ -156,6 +156,26 @@ TEST_F(Documents, ATemplateBringsListsAndStoriesBackToTheirPlaces) {
     }
 }
 
+TEST_F(Documents, WhatALogoutHasKeptIsOfferedUntilItIsOpenedOrDeclined) {
+    setenv("DISPLAY", "somebody's", 1);
+    for (const int answer : {IDYES, IDNO}) {
+        OpenList("!sym='IBM'");
+        EXPECT_TRUE(app->OnSaveSession(true));
+        End();
+        EXPECT_THAT(Told([&] { Start(); }, IDCANCEL), testing::StartsWith("Hollet was ended before your lists were saved."));
+        EXPECT_EQ(Manager().GetOpenDocumentCount(), 0);
+        End();
+        Told([&] { Start(); }, answer);
+        const auto back = Manager().AllDocuments();
+        ASSERT_EQ(back.size(), answer == IDYES ? 1u : 0u);
+        for (CGlimberDoc* document : back) EXPECT_TRUE(document->IsModified() && document->MakeItemName().find("IBM") != std::string::npos);
+        End();
+        Start();
+        EXPECT_EQ(Manager().GetOpenDocumentCount(), 0);
+    }
+    unsetenv("DISPLAY");
+}
+
 TEST_F(Documents, ATemplateKeepsTwoWindowsOfTheSameQueryApart) {
     CHeaderDoc *first = OpenList("!sym='IBM' days_back='3'"), *second = OpenList("!sym='XYZ'");
     ASSERT_TRUE(second->LoadQueryText("!sym='IBM' days_back='9'")); // as its own filter bar does it

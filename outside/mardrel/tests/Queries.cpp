@@ -120,6 +120,7 @@ TEST_F(Queries, HistoryAndLiveHeadlinesPassTheSameCriteria) {
         {"kwd='Buy' kwd_cs='-1'", {1}},
         {"kwd='buy' kwd_ww='-1'", {}},
         {"kwd='buys' kwd_ww='-1'", {0}},
+        {"kwd='\"a rival\"'", {2, 0}},
         {"kwd='rival, buys'", {0}},
         {"kwd='rival, return' kwd_or='-1'", {2, 1, 0}},
         {"kwd=\"it's 5% up!\"", {1}},
