@@ -118,7 +118,10 @@ auto Session::Member(CDispatch::Access access) {
     return [access](Session& session, std::string rest) {
         const std::string name = TakeWord(rest);
         const auto id = IsNumber(name) ? ParseInt(name) : session.m_object->IdOfName(name);
-        if (!id) return DispatchResult::Failure(Format("unknown name \"%s\"", name));
+        if (!id) { // unless its program has ended
+            const DispatchResult library = session.m_object->Do(ObjectVerb::Describe);
+            return library ? DispatchResult::Failure(Format("unknown name \"%s\"", name)) : library;
+        }
         return session.m_object->Invoke(*id, access, access == CDispatch::Access::Put ? std::vector<CVariant>{rest} : ArgumentsIn(rest));
     };
 }

@@ -5,6 +5,7 @@
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -68,9 +69,11 @@ int Get(const Arguments& args) {
 int Set(const Arguments& args) {
     const Place place = ParsePlace(args[0]);
     CRegKey key;
-    if (!key.Create(place.root, place.path)) return Fail("a key begins with user\\ or machine\\");
+    if (place.root < 0) return Fail("a key begins with user\\ or machine\\");
+    constexpr char kUnwritten[] = "the registry cannot be written. Is the disk full?";
+    if (!key.Create(place.root, place.path)) return Fail(kUnwritten);
     const std::string &name = args[1], &value = args[2], type = args.size() > 3 ? args[3] : "text";
-    int result = kRegInvalid;
+    std::optional<int> result;
     if (type == "text") {
         result = key.SetText(name, value);
     } else if (type == "dword" && IsNumber(value) && ParseInt64(value) >= INT32_MIN && ParseInt64(value) <= UINT32_MAX) {
@@ -80,7 +83,8 @@ int Set(const Arguments& args) {
         for (size_t i = 0; i < value.size(); i += 2) bytes.push_back(uint8_t(std::strtoul(value.substr(i, 2).c_str(), nullptr, 16)));
         if (Hex(bytes) == Lower(value)) result = key.SetBinary(name, bytes.data(), DWORD(bytes.size()));
     }
-    return result == kRegOk ? 0 : Fail("types are text, dword (a number of 32 bits) and binary (pairs of hexadecimal digits)");
+    if (!result) return Fail("types are text, dword (a number of 32 bits) and binary (pairs of hexadecimal digits)");
+    return *result == kRegOk ? 0 : Fail(kUnwritten);
 }
 
 int Delete(const Arguments& args) {
