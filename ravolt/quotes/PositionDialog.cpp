@@ -175,8 +175,9 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
                   .commission = m_values.commission,
                   .multiplier = m_values.multiplier,
                   .useBidAsk = m_values.useBidAsk != 0,
-                  .contract = m_position.contract,
-                  .countedOn = m_position.countedOn}; // a split that came while the dialog was open changes these figures too
+                  .contract = m_position.isOfOther ? "" : m_position.contract,
+                  // A split that came while the dialog was open changes these figures too.
+                  .countedOn = m_position.isOfOther ? ETime() : m_position.countedOn};
 }
 
 // The spins only tell the direction: they know neither fractions nor dates.

@@ -124,14 +124,13 @@ std::string QuoteRecord::ContractBehindName() const {
     return title;
 }
 
-// The next contract's price would be a profit or loss that nobody made.
+// The next contract's price would be a profit or loss that nobody made. Each start tells it again until the position is entered anew.
 void QuoteRecord::FollowRoll() {
     const std::string now = ContractBehindName();
-    if (now.empty() || now == m_position.contract) return;
-    const std::string before = std::exchange(m_position.contract, now);
-    m_position.isOfOther = true;
-    Frame().MarkWorkspaceDirty();
-    Frame().TellLater(Format("%s means %s now. Please enter your position anew.\n%s: %s", GetExpr(), now, before, PositionText()));
+    if (now.empty() || now == m_position.contract || std::exchange(m_toldContract, now) == now) return;
+    if (!std::exchange(m_position.isOfOther, true)) Frame().MarkWorkspaceDirty();
+    Frame().TellLater(
+        Format("%s means %s now. Please enter your position anew.\n%s: %s", GetExpr(), now, m_position.contract, PositionText()));
 }
 
 // An option's name means another contract from the split's midnight on, long before its first trade.

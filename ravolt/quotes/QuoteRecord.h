@@ -86,6 +86,7 @@ private:
     std::string m_mappedExpr, m_mappedTitle;
     std::vector<std::string> m_comments;
     Position m_position;
+    std::string m_toldContract; // that the name means now, while the position is still that of another one
     LastDay m_lastDay;
     uint8_t m_priceType = kPriceUndefined;                 // of the quote when it was last known; older versions read prices in its units
     std::optional<std::array<int32_t, 2>> m_untypedPrices; // basis and stop of a file that leaves their type to the quote

@@ -205,11 +205,17 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
     EXPECT_EQ(frame.told.size(), 2u);
     contract("ES MAR 1970", 83);
     EXPECT_EQ(frame.told.back(), "ES 1! means ES MAR 1970 now. Please enter your position anew.\nES DEC 1969: 1 shares at 79.00");
+    contract("ES JUN 1970", 84);
+    EXPECT_EQ(frame.told.back(), "ES 1! means ES JUN 1970 now. Please enter your position anew.\nES DEC 1969: 1 shares at 79.00");
+    contract("ES JUN 1970", 85);
+    EXPECT_EQ(frame.told.size(), 4u);
+    Add("ES 1!", {{Q::FIELD_LAST, 84}}, Position(future.GetPosition())); // as the next start reads it
+    EXPECT_EQ(frame.told.size(), 5u) << "he may have ended before it was shown";
     QuoteRecord& next = Add("ES 2!", {{Q::FIELD_LAST, 84}}); // typed over the other, with its position kept
     quotes.manager.quotes.at("ES 2!").quote->texts[Q::FIELD_DESCRIPTION] = "ES JUN 1970";
     next.CopyEntries(future);
     Send("ES 2!", {{Q::FIELD_LAST, 85}});
-    EXPECT_EQ(frame.told.size(), 3u);
+    EXPECT_EQ(frame.told.size(), 5u);
 
     // What is entered on that day counts the new shares already.
     row.SetPosition({.shares = 10, .basis = 80});
