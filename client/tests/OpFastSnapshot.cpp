@@ -40,6 +40,7 @@ struct FastQuotes : testing::Test {
                            {F::FIELD_PREVIOUS_CLOSE, 10},
                            {F::FIELD_BID, 10.2},
                            {F::FIELD_ASK, 10.3},
+                           {F::FIELD_VWAP, 10.12782},
                            {F::FIELD_TOTAL_VOLUME, 5e9},
                            {F::FIELD_TRADE_SIZE, 300},
                            {F::FIELD_TRADE_TIME, kTradeTime},
@@ -68,8 +69,9 @@ struct FastQuotes : testing::Test {
 
 TEST_F(FastQuotes, EveryKindOfValueHasItsForm) {
     const std::pair<int, const char*> cases[] = {
-        {0, "10.00"},       {3, "10.25"},  {12, "300"},     {17, "NYSE"},   {27, "11:02:05"},  {129, "20160203"}, {156, "00:01:00"},
-        {32, "Xyz Common"}, {35, "+0.25"}, {66, "123.456"}, {146, "Stock"}, {134, "20160203"}, {139, "1"},        {150, "0"},
+        {0, "10.00"},      {3, "10.25"},      {12, "300"},        {17, "NYSE"},  {27, "11:02:05"},
+        {129, "20160203"}, {156, "00:01:00"}, {32, "Xyz Common"}, {35, "+0.25"}, {66, "123.456"},
+        {146, "Stock"},    {134, "20160203"}, {139, "1"},         {150, "0"},    {51, "10.128"},
     };
     for (const auto& [field, text] : cases) EXPECT_EQ(Text(field), text) << field;
     EXPECT_EQ(set->RetDouble(10), INT32_MAX); // more shares than fit

@@ -11,6 +11,7 @@
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -157,6 +158,9 @@ void QuoteReader::ReadField(const IQuote& quote, const SnapshotField& field, ESu
         if (field.value == QuoteValue::Shares) value /= kMillion;
         return set(DoubleToPrice(value, field.priceType == kOwnPriceType ? summary.GetPriceType() : field.priceType));
     }
+    case QuoteValue::Average:
+        if (double value; quote.GetDouble(source, value)) set(ToCoord(std::round(value / PriceTypeFactor(summary.GetPriceType()))));
+        return;
     case QuoteValue::Time:
     case QuoteValue::Day:
     case QuoteValue::TimeOfDay: {

@@ -62,7 +62,7 @@ constexpr SnapshotField kFields[] = {
     {Snap::ValueAtAsk, Sum::ValueAtAsk, kPriceCommas, kTurnoverPart},
     {Snap::ValueAtBid, Sum::ValueAtBid, kPriceCommas, kTurnoverPart},
     {Snap::MoneyFlow, kNoIndex, kPriceCommas, kTurnoverPart},
-    {Snap::Vwap, Sum::Vwap, kOwnPriceType, kPricePart, Q::FIELD_VWAP, Number},
+    {Snap::Vwap, Sum::Vwap, kOwnPriceType, kPricePart, Q::FIELD_VWAP, Average},
     {Snap::TickIndex, kNoIndex, kPriceDecimal2, kTurnoverPart},
     {Snap::UpVolume, Sum::UpVolume, kPriceCommas, kTurnoverPart},
     {Snap::UpTicks, Sum::UpTicks, kPriceCommas, kTurnoverPart},

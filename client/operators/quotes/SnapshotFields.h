@@ -115,6 +115,7 @@ constexpr uint8_t Carried(uint8_t place) { return place; } // of a field without
 enum class QuoteValue : uint8_t {
     None, // it has none: computed here, or counted from the trades
     Number,
+    Average, // of prices, to the nearest one that can be written
     Time,
     Exchange,
     Day,
