@@ -35,6 +35,7 @@ void CStudyPane::DrawContents(CDC& dc) {
     DrawStudiesAndLabels(dc);
     m_lines.Draw(dc);
     if (CDataPane* price = m_view.GetPricePane()) price->Lines().DrawVerticalLinesOn(dc, *this);
+    for (const auto& study : m_studies.List()) study->DrawForeground(dc);
 
     const int saved = dc.SaveDC();
     dc.SetTextAlign(TA_LEFT | TA_TOP);

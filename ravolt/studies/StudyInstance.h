@@ -49,7 +49,8 @@ public:
     static int PenWidth(int stored, bool selected = false); // what a file says is held to the limits of the dialogs
 
 protected:
-    template <class Values> const Values& Shown() const { // the settings, with the colours for the chart's ground
+    template <class Values> Values& Kept() { return m_settings.As<Values>(); } // the settings, for what no plan is made of
+    template <class Values> const Values& Shown() const {                      // the settings, with the colours for the chart's ground
         Plan();
         return m_shown.As<Values>();
     }

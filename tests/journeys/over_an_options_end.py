@@ -11,6 +11,7 @@ def say_so():
         desk.sees("NYSE:XYZ XI has expired.", inside=f"(NYSE:XYZ XI,{interval})")
     desk.until(lambda: len(desk.find("NYSE:XYZ XI -- Expired 12/18/2026")) == 2, "the end of single quote and depth in their titles")
     desk.sees("NYSE:XYZ XI has expired.", inside="NYSE:XYZ XI -- Expired*")  # the depth
+    desk.sees("XYZ XI has expired.", inside="NYSE:XYZ,5 -- *")  # a line over the stock's chart
     assert not desk.find("*XYZ DEC*Put"), "A window shows next year's option"
     desk.press("ctrl+a")  # no alert on that one either
     desk.answer("XYZ XI has expired.", "Return")
@@ -18,7 +19,17 @@ def say_so():
 
 with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before its last Friday is over
     desk.until(desk.has_quotes, "quotes")
-    desk.click("*XYZ,5 --*")
+    desk.menu("File", "New", "Bar Chart")
+    desk.until(lambda: len(desk.find("NYSE:XYZ,5 -- *")) == 2, "a chart that isn't linked")
+    desk.menu("Studies", "Overlay Expression")
+    desk.click("Add...", inside="Overlay Expressions")
+    desk.gets_keys("Overlay Expression")
+    desk.type("XYZ XI")
+    desk.click("OK", inside="Overlay Expression")
+    desk.click("OK", inside="Overlay Expressions")
+    desk.sees_no("Overlay Expressions")
+    desk.menu("Window", "Tile Vertically")
+    desk.click(max(desk.find("NYSE:XYZ,5 -- *"), key=lambda chart: chart.top))  # the linked one
     desk.type("XYZ XI,5\n")
     desk.sees("NYSE:XYZ XI,5 -- XYZ DEC26 45 Put")
     desk.sees("NYSE:XYZ XI -- XYZ DEC26 45 Put")  # the depth follows

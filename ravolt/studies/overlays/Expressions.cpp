@@ -11,6 +11,8 @@
 #include "ravolt/base/ReadableColor.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/quotes/ExpressionQuote.h"
+#include "ravolt/quotes/SplitSince.h"
 #include "ravolt/studies/FittedInstance.h"
 #include "ravolt/studies/ListStudy.h"
 #include "ravolt/studies/SettingRows.h"
@@ -37,6 +39,9 @@ struct Expression {
     bool report = true;
     int scaleMethod = kChartsMethod;
     std::string text = {}, nickname = {};
+    int lastDay = 0; // of an option in the text, as LastDay has it
+
+    bool HasExpired() const { return LastDay(lastDay).IsOver(); }
 };
 
 // What the three studies differ in.
@@ -148,8 +153,14 @@ public:
     using FittedInstance::FittedInstance;
 
     void Request(const std::string& expression, bool tickChart) override {
-        const bool hasNoData = m_kind.type == kOverlayExpressionStudy && AsksForAverage(Settings().As<Expression>().text);
+        const Expression& s = Settings().As<Expression>();
+        if (!s.HasExpired()) FollowOptions();
+        const bool hasNoData = s.HasExpired() || (m_kind.type == kOverlayExpressionStudy && AsksForAverage(s.text));
         FittedInstance::Request(WithItsHours(expression), tickChart || hasNoData);
+    }
+
+    void KeepLastDay() {
+        if (const int32_t day = m_quote.StoredLastDay()) Kept<Expression>().lastDay = day;
     }
 
     LinearTransform MapOf(const StudyCurve&) const override { return CurrentMap(); }
@@ -163,6 +174,19 @@ public:
     }
 
 private:
+    void FollowOptions() {
+        const Expression& s = Settings().As<Expression>();
+        if (!IsFormula(s.text.c_str()) && !SplitSince::IsOption(s.text)) return;
+        m_quote.Open(Upper(s.text));
+        if (s.lastDay) m_quote.KeepLastDay(s.lastDay);
+    }
+    void End() {
+        constexpr char kNothing[] = ",";
+        KeepLastDay();
+        FittedInstance::Request(kNothing, true);
+        m_pane.RefreshAll();
+    }
+
     std::optional<LinearTransform> FindMap() const override {
         const Flavour& flavour = FlavourOf(m_kind.type);
         if (!flavour.chartsMethod) return LinearTransform();
@@ -171,6 +195,8 @@ private:
         return FitToChart(method < flavour.fits.size() ? flavour.fits[method] : Fit::kAlignLeftmost, Plan().curves.front(),
                           GetPriceFieldName(s.source));
     }
+
+    ExpressionQuote m_quote{[this] { End(); }};
 };
 
 // The dialogs
@@ -201,6 +227,7 @@ public:
     void OnTyped(UINT control) override {
         if (control == kNickname && m_dialog.GetDlgItemText(kNickname) != m_mirrored) m_mirrors = false;
         if (control != kText) return;
+        m_settings.As<Expression>().lastDay = 0; // who types it again means the next one
         const std::string text = ExpressionIn(m_dialog.GetDlgItemText(kText));
         ProposeMethod(text);
         m_mirrors |= text.empty();
@@ -303,6 +330,27 @@ public:
         std::string symbol;
         if (size_t(instance) >= m_instances.size() || !m_pane.GetCurve() || !m_pane.GetCurve()->GetExpr(symbol, false)) return "";
         return WithChartSymbol(TextOf(*m_instances[size_t(instance)]), symbol);
+    }
+
+    // What has expired says so in the colour of its line, and hides no bars.
+    void DrawForeground(CDC& dc) override {
+        if (!m_pane.GetTRecordSet()) return; // an empty chart has a notice of its own
+        const int saved = dc.SaveDC(), height = m_pane.GetLabelHeight();
+        dc.SetTextAlign(TA_CENTER | TA_TOP);
+        dc.SetBkMode(TRANSPARENT);
+        int top = m_pane.GetRect().top + std::max(m_pane.GetView().GetCoveredHeight(), height);
+        for (const auto& instance : m_instances) {
+            if (instance->IsHidden() || !instance->Settings().As<Expression>().HasExpired()) continue;
+            dc.SetTextColor(instance->Plan().curves.front().color);
+            dc.TextOut(m_pane.GetRect().CenterPoint().x, top, ExpressionQuote::EndNotice(TextOf(*instance)));
+            top += height;
+        }
+        dc.RestoreDC(saved);
+    }
+
+    void Save(StreamData& stream) const override {
+        for (const auto& instance : m_instances) static_cast<ExpressionLine&>(*instance).KeepLastDay();
+        ListStudy::Save(stream);
     }
 
 protected:
@@ -409,7 +457,8 @@ Settings Rows(int type) {
                       {6, Color(1101, &S::color)},
                       {7, Thickness(1036, 1043, &S::width)},
                       StudySetting(9, Hidden(&S::hidden)).NoDefault(),
-                      {10, &S::displayKind, 0}};
+                      {10, &S::displayKind, 0},
+                      StudySetting(14, &S::lastDay).NoDefault().LayoutOnly()};
     if (inOwnPane) return rows;
     std::vector<std::string> methods = ScaleMethods();
     methods.insert(methods.begin(), "-- Use The Chart's Default Method --");
