@@ -1,21 +1,14 @@
 #include "ravolt/frame/ExpressionBar.h"
 
 #include "ECommon/Globals.h"
-#include "ECommon/StreamData.h"
 #include "client/include/ArkwellClient.h"
-#include "client/include/Formula.h"
-#include "client/include/MapSymbol.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Characters.h"
-#include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
-#include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/IntervalText.h"
 #include "ravolt/base/NewsSources.h"
-#include "ravolt/base/Preferences.h"
-#include "ravolt/base/Profile.h"
 #include "ravolt/base/QView.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/commands.h"
@@ -64,7 +57,7 @@ CComboBox* ExpressionBar::SymbolBox() const { return dynamic_cast<CComboBox*>(m_
 CComboBox* ExpressionBar::IntervalBox() const { return dynamic_cast<CComboBox*>(m_wndExpressionBar.GetDlgItem(kIntervalBox)); }
 CButton* ExpressionBar::WholeDayBox() const { return dynamic_cast<CButton*>(m_wndExpressionBar.GetDlgItem(kWholeDayBox)); }
 
-static bool HasFocus(const CWnd& box) {
+bool ExpressionBar::HasFocus(const CWnd& box) {
     const CWnd* focus = CWnd::GetFocus();
     return focus && (focus == &box || box.IsChild(focus));
 }
@@ -81,9 +74,15 @@ void ExpressionBar::RefreshWholeDay(const std::string& interval) {
 
 // ---- Reading
 
-bool ExpressionBar::GetInterval(std::string& text) const {
+// What a colon or a comma behind it was to begin was never typed.
+std::string ExpressionBar::IntervalText() const {
     const CComboBox* box = IntervalBox();
-    text = box ? Trim(box->GetWindowText()) : "";
+    const std::string text = box ? Trim(box->GetWindowText()) : "";
+    return text.substr(0, text.find_first_of(":,"));
+}
+
+bool ExpressionBar::GetInterval(std::string& text) const {
+    text = IntervalText();
     if (text.empty()) return false;
     const bool wholeDay = WholeDayBox()->GetCheck() && AllowsAllSessions(text);
     if (ToUpper(text[0]) == 'T') text = "0";
@@ -94,7 +93,7 @@ bool ExpressionBar::GetInterval(std::string& text) const {
 bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval) {
     CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
     if (!symbolBox) return false;
-    if (m_typedFor && m_typedFor != Frame().GetTopView()) DropTyped(); // it was for a window that he has left since
+    if (IsWriting() && m_typedFor != Frame().GetTopView()) DropTyped(); // it was for a window that he has left since
     std::string symbol = Trim(symbolBox->GetWindowText());
     if (!symbol.empty() && map) {
         symbol = m_symbolMap.Translate(symbol);
@@ -107,8 +106,7 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
         return true;
     }
 
-    std::string interval = Trim(intervalBox->GetWindowText());
-    interval.resize(std::min(interval.find(':'), interval.size())); // whose end was never typed
+    std::string interval = IntervalText();
     if (!interval.empty() && !IsIntervalText(interval)) intervalBox->SetWindowText(interval = m_strToolbarInterval);
     if (map && StartsWithDigit(interval) && intervalBox->FindStringExact(-1, interval) < 0) intervalBox->AddString(interval);
     if (HasFocus(*intervalBox)) intervalBox->SetEditSel(0, -1);
@@ -129,46 +127,6 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
 
 // ---- Showing and applying
 
-// The window may still tell what it has made of the last expression while the user is at the next one.
-bool ExpressionBar::IsTyping() const { return m_typedFor == Frame().GetTopView() && (HasFocus(*SymbolBox()) || HasFocus(*IntervalBox())); }
-
-// The keys stay in the interval box for the next symbol, while these still mean the window, unless he has clicked into the bar since.
-bool ExpressionBar::LeavesToView(const MSG& message) {
-    constexpr UINT kKeys[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_PRIOR, VK_NEXT, VK_HOME, VK_END, VK_DELETE};
-    const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
-    const CComboBox* box = IntervalBox();
-    const bool leaves = std::ranges::find(kKeys, message.wParam) != std::end(kKeys) && box && target && box->IsChild(target)
-                        && !box->GetDroppedState() && !m_isClicked && !IsTyping() && Frame().GetTopView();
-    m_viewHasKeys |= leaves;
-    return leaves;
-}
-
-// Behind such keys Enter means the window, too.
-void ExpressionBar::OnEnter() {
-    CView* view = Frame().GetTopView();
-    if (view && m_viewHasKeys && !m_isClicked && !m_typedFor)
-        view->SendMessage(WM_KEYDOWN, VK_RETURN, 1);
-    else
-        OnGo();
-}
-
-// Whoever clicks an interval or a symbol means to type another one. Only in a formula he may look for a place.
-void ExpressionBar::NoteClick(const CWnd* target) {
-    m_isClicked = target && m_wndExpressionBar.IsChild(target);
-    if (!m_isClicked) {
-        CView* top = Frame().GetTopView();
-        const CWnd* frame = top ? top->GetParentFrame() : nullptr;
-        if (frame && target && (target == frame || frame->IsChild(target)) && std::exchange(m_hasReturned, false))
-            top->OnActivateView(TRUE, top, top);
-        return;
-    }
-    const bool atInterval = IntervalBox()->IsChild(target);
-    if (!atInterval && (!SymbolBox()->IsChild(target) || IsFormula(SymbolBox()->GetWindowText().c_str()))) return;
-    PostFunction([this, atInterval, frame = m_frame.m_hWnd] { // after the click's own work
-        if (IsWindow(frame)) atInterval ? SelectInterval() : SelectSymbol();
-    });
-}
-
 // What stands there may be the others' symbol, and the next alert is meant for it. Only a click means the window on top.
 void ExpressionBar::KeepDuring(const std::function<void()>& activate) {
     m_isReturning = m_hasReturned = true;
@@ -181,13 +139,6 @@ void ExpressionBar::NoteRestored(const ExprLink& link) {
     m_restored->interval |= link.m_nIntervalLink == kLinkAlways;
 }
 
-bool ExpressionBar::BeginsOnButton(const MSG& message) {
-    const CWnd* box = WholeDayBox();
-    if (message.message != WM_CHAR || !box || message.hwnd != box->m_hWnd || !BeginsSymbol(UINT(message.wParam))) return false;
-    ForwardKey(UINT(message.wParam));
-    return true;
-}
-
 void ExpressionBar::Show(std::string expression, bool tickWord, bool apply, bool topViewOnly) {
     CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
     if (!symbolBox || (!apply && (m_isReturning || IsTyping()))) return;
@@ -198,7 +149,7 @@ void ExpressionBar::Show(std::string expression, bool tickWord, bool apply, bool
         if (m_restored->symbol) expression.replace(0, end, symbolBox->GetWindowText());
     }
     DropTyped();
-    m_bToolbarToTopViewOnly = topViewOnly;
+    m_onlyFor = topViewOnly ? Frame().GetTopView() : nullptr;
     const size_t comma = expression.rfind(',');
     if (comma != std::string::npos) {
         const std::vector<std::string> parts = Split(expression.substr(comma + 1), ':');
@@ -213,23 +164,31 @@ void ExpressionBar::Show(std::string expression, bool tickWord, bool apply, bool
     symbolBox->SetWindowText(expression.substr(0, comma));
     symbolBox->EnableWindow();
     if (HasFocus(*symbolBox)) symbolBox->SetEditSel(0, -1);
-    if (apply)
-        Apply(comma == std::string::npos);
-    else
+    if (apply) {
+        m_typed = {true, comma != std::string::npos};
+        Apply();
+    } else
         m_strToolbarSymbol = expression.substr(0, comma);
     RefreshWholeDay(intervalBox->GetWindowText());
 }
 
+void ExpressionBar::Tell(const std::string& note) {
+    m_frame.SetMessageText(note);
+    m_hasNote = true;
+}
+
+void ExpressionBar::EndNote() {
+    if (std::exchange(m_hasNote, false)) m_frame.SetMessageText(kIdleMessage);
+}
+
 // The symbol stays in its box, for another try.
 bool ExpressionBar::RefusesInterval(bool behindComma) {
-    CComboBox& box = *IntervalBox();
-    const std::string text = Trim(box.GetWindowText()), interval = text.substr(0, text.find(':'));
-    const std::string refusal = behindComma || IsIntervalText(interval) ? IntervalRefusal(interval) : "";
-    if (!refusal.empty() || m_refused) m_frame.SetStatusText(refusal);
-    m_refused = !refusal.empty();
-    if (!m_refused) return false;
-    box.SetWindowText(m_strToolbarInterval);
-    box.SetEditSel(0, -1);
+    const std::string interval = IntervalText(), refusal = behindComma || IsIntervalText(interval) ? IntervalRefusal(interval) : "";
+    if (refusal.empty()) return false;
+    Tell(refusal);
+    m_typed.interval = false;
+    IntervalBox()->SetWindowText(m_strToolbarInterval);
+    IntervalBox()->SetEditSel(0, -1);
     MessageBeep();
     return true;
 }
@@ -253,8 +212,7 @@ void ExpressionBar::TellUntaken(CComboBox& box, const std::string& current, cons
     if (before.empty() || before == current) return;
     if (&box == IntervalBox()) box.SetWindowText(m_strToolbarInterval = before);
     if (HasFocus(box)) box.SetEditSel(0, -1);
-    m_frame.SetStatusText(Format("No window follows the %s now. The button %s in a window's caption says when it does.", name, button));
-    m_refused = true;
+    Tell(Format("No window follows the %s now. The button %s in a window's caption says when it does.", name, button));
 }
 
 // The others would take it for a stock.
@@ -266,33 +224,38 @@ static void KeepHeadlinesWindows(std::vector<CView*>& views) {
     if (!std::ranges::all_of(views, isOther)) std::erase_if(views, isOther);
 }
 
-void ExpressionBar::Apply(bool symbolAlone) {
+void ExpressionBar::Apply() {
     if (Globals().m_bClientClosing) return;
-    m_isClicked = m_viewHasKeys = m_isCommaLast = false;
-    const bool isTyped = m_typedFor.has_value(), intervalAlone = isTyped && !m_isSymbolNew;
-    const bool mayBeSymbolAlone = isTyped && m_isSymbolNew && !m_intervalFromComma;
-    m_typedFor.reset();
-    if (isTyped) NoteLinkedContract("", 0);
+    EndNote();
+    const bool isTyped = IsWriting(), behindComma = m_phase >= Phase::Comma;
+    Enter(Phase::Resting);
+    if (isTyped) {
+        NoteLinkedContract("", 0);
+        IntervalBox()->SetWindowText(IntervalText());
+    }
     const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;
     for (const auto& [box, inForce] : {std::pair(SymbolBox(), symbol), {IntervalBox(), interval}}) // an emptied box means what is in force
         if (isTyped && Trim(box->GetWindowText()).empty()) box->SetWindowText(inForce);
     std::string text;
-    if (RefusesInterval(std::exchange(m_intervalFromComma, false)) || !GetExpression(text, true, true)) return;
-    m_isSymbolNew = false;
+    if (RefusesInterval(behindComma) || !GetExpression(text, true, true)) return;
     text = Trim(Upper(text));
     if (isTyped && m_strToolbarSymbol != symbol) m_frame.m_interruptions->ForgetRefusals();
+    const CView* topView = Frame().GetTopView();
     std::vector<CView*> views = GetAllViews();
-    if (m_bToolbarToTopViewOnly) std::erase_if(views, [](const CView* view) { return !Frame().IsTopView(view); });
+    if (m_onlyFor && m_onlyFor == topView) std::erase_if(views, [=](const CView* view) { return view != topView; });
     if (WholeFeedOf(text)) KeepHeadlinesWindows(views);
     const ExprLink::Wanted taken = isTyped && !views.empty() ? TakenBy(views) : ExprLink::Wanted{true, true};
-    const auto* top = dynamic_cast<const CQView*>(Frame().GetTopView());
+    const auto* top = dynamic_cast<const CQView*>(topView);
     const bool keepsSymbol = isTyped && taken.symbol && top && top->Link().FollowsAny() && !top->Link().Wants(false, false, true).symbol;
     // Who has typed only one part leaves the other in all windows as it is.
-    const size_t comma = FindTopLevelComma(text);
-    symbolAlone |= mayBeSymbolAlone && m_strToolbarInterval == interval;
-    const std::string told = symbolAlone ? text.substr(0, comma) : intervalAlone && comma != text.npos ? text.substr(comma) : text;
+    const ExprLink::Wanted typed = std::exchange(m_typed, {false, false});
+    std::string told = text;
+    if (const size_t comma = FindTopLevelComma(text); comma != text.npos) {
+        if (typed.symbol && !typed.interval) told.resize(comma);
+        if (isTyped && !typed.symbol) told.erase(0, comma);
+    }
     TellViews(views, [&](CQView& view) { view.FollowExpression(told); });
-    m_refused |= isTyped && top && !top->Link().FollowsAny(); // the status line will say so when the others don't know it
+    m_hasNote = isTyped && top && !top->Link().FollowsAny(); // the others say so there when they don't know it
     if (!m_windowsMayOpen)
         m_forFirstWindows = text;
     else if (views.empty() && Frame().IsReady())
@@ -303,13 +266,13 @@ void ExpressionBar::Apply(bool symbolAlone) {
         RefreshWholeDay(m_strToolbarInterval);
     }
     if (!taken.symbol) TellUntaken(*SymbolBox(), m_strToolbarSymbol, symbol, "symbol", "Sym");
-    if (!keepsSymbol || IsSameSymbol(SymbolPart(text), symbol)) return;
-    m_frame.SetStatusText(kKeepsSymbol);
-    m_refused = true;
+    if (keepsSymbol && !IsSameSymbol(SymbolPart(text), symbol)) Tell(kKeepsSymbol);
 }
 
 void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {
-    const bool isTyping = IsTyping(), atInterval = HasFocus(*IntervalBox()), isSymbolNew = m_isSymbolNew;
+    const bool isTyping = IsTyping(), atInterval = HasFocus(*IntervalBox());
+    const Phase phase = m_phase;
+    const ExprLink::Wanted typed = m_typed;
     const std::string symbol = SymbolBox()->GetWindowText(), interval = IntervalBox()->GetWindowText();
     m_windowsMayOpen = true;
     open();
@@ -323,8 +286,8 @@ void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {
     CComboBox& box = atInterval ? *IntervalBox() : *SymbolBox();
     box.SetFocus();
     box.SetEditSel(int(box.GetWindowText().size()), int(box.GetWindowText().size()));
-    m_typedFor = Frame().GetTopView();
-    m_isSymbolNew = isSymbolNew;
+    Enter(phase);
+    m_typed = typed;
 }
 
 void ExpressionBar::Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly) {
@@ -365,126 +328,10 @@ LRESULT ExpressionBar::OnShowFromClipboard(WPARAM, LPARAM) {
     return 0;
 }
 
-void ExpressionBar::OnGo() {
-    if (CComboBox* box = IntervalBox()) box->SetFocus();
-    Apply();
-}
-
-void ExpressionBar::OnWholeDay() {
-    m_typedFor = Frame().GetTopView();
-    OnGo(); // the check box would swallow the next symbol
-}
-
-void ExpressionBar::DropTyped() {
-    if (m_typedFor) {
-        SymbolBox()->SetWindowText(m_strToolbarSymbol);
-        IntervalBox()->SetWindowText(m_strToolbarInterval);
-        RefreshWholeDay(m_strToolbarInterval);
-    }
-    m_typedFor.reset();
-    m_intervalFromComma = m_isSymbolNew = m_isCommaLast = false;
-}
-
-// Whoever leaves half-typed text for a window has given it up. A dialog, or the other box, only comes between.
-void ExpressionBar::OnFocusLeft() {
-    if (!m_typedFor) return;
-    PostFunction([this, frame = m_frame.m_hWnd] {
-        const CWnd* focus = IsWindow(frame) ? CWnd::GetFocus() : nullptr;
-        if (focus && m_frame.MDIClient()->IsChild(focus)) DropTyped();
-    });
-}
-
-// Escape also gives the keys to the window, as a click on it does.
-void ExpressionBar::OnGiveUp() {
-    if (m_isSymbolNew && !m_typedFor) m_typedFor = Frame().GetTopView(); // its interval was refused, and it still stands there
-    const bool wasTyping = m_typedFor.has_value();
-    DropTyped();
-    CView* view = Frame().GetTopView();
-    if (!view) return;
-    view->SetFocus();
-    if (Frame().IsTopView(view)) view->OnActivateView(TRUE, view, view);
-    if (!wasTyping) view->SendMessage(WM_KEYDOWN, VK_ESCAPE, 1); // he may have a drawing tool in hand
-}
-
 void ExpressionBar::OnAddDailyBar() {
     if (std::string symbol; GetExpression(symbol, false, false)) pArkwellClient->SetParam(Param::NewDailyBar, symbol.c_str());
 }
 
-// ---- The lists
-
-void ExpressionBar::FillIntervals() {
-    CComboBox* box = IntervalBox();
-    if (!box) return;
-    const std::string typed = box->GetWindowText();
-    box->ResetContent();
-    for (const char* interval : kUsualIntervals) box->AddString(interval);
-    if (typed.empty()) {
-        box->SelectString(-1, "Daily");
-        if (HasFocus(*box)) box->SetEditSel(0, -1); // behind a symbol's comma he is about to type the interval
-    } else
-        box->SetWindowText(typed);
-    RefreshWholeDay(box->GetWindowText());
-}
-
-void ExpressionBar::AddRecentSymbol(const std::string& symbol) {
-    CComboBox* box = SymbolBox();
-    if (!box || !Prefs().m_nMRUMax || symbol.empty()) return;
-    const MapSymbol_FindTagOrChain mapped(symbol.c_str(), 1);
-    const std::string text = mapped ? static_cast<const char*>(mapped) : symbol;
-    int index = box->FindStringExact(-1, text);
-    if (index < 0) {
-        TrimRecentSymbols(Prefs().m_nMRUMax - 1);
-        index = box->AddString(text);
-    }
-    box->SetItemData(index, pArkwellClient->GetServerETime().GetValue());
-}
-
-void ExpressionBar::TrimRecentSymbols(int most) {
-    CComboBox* box = SymbolBox();
-    if (!box) return;
-    while (box->GetCount() > std::max(most, 0)) {
-        int oldest = 0;
-        for (int i = 1; i < box->GetCount(); ++i)
-            if (box->GetItemData(i) < box->GetItemData(oldest)) oldest = i;
-        box->DeleteString(oldest);
-    }
-}
-
-bool ExpressionBar::DeleteListedSymbol(const MSG& message) {
-    if (message.wParam != VK_DELETE || (message.message != WM_KEYDOWN && message.message != WM_KEYUP && message.message != WM_CHAR))
-        return false;
-    CComboBox* box = SymbolBox();
-    const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
-    if (!box || !target || (target != box && !box->IsChild(target)) || !box->GetDroppedState()) return false;
-    if (message.message == WM_KEYDOWN && box->GetCurSel() >= 0) box->DeleteString(box->GetCurSel());
-    return true;
-}
-
-std::string ExpressionBar::SymbolListFile() { return PathJoin(GetUserFolder(), "MRUSymbolList.dat"); }
-
-void ExpressionBar::LoadSymbolList(const std::string& path) {
-    CComboBox* box = SymbolBox();
-    StreamData stream;
-    if (!box || !stream.Open(path, false)) return;
-    stream.OpenBlock();
-    for (int32_t count = stream.GetLong(); count > 0 && stream.BytesLeft(); --count) {
-        const std::string symbol = stream.GetString();
-        const uint32_t stamp = stream.GetDWord();
-        if (!symbol.empty()) box->AddItem(symbol, stamp);
-    }
-    stream.CloseBlock();
-}
-
-void ExpressionBar::SaveSymbolList(const std::string& path) const {
-    const CComboBox* box = SymbolBox();
-    if (!box) return;
-    SaveStream(path, "The list of symbols", [&](StreamData& stream) {
-        stream.OpenBlock();
-        stream.PutLong(box->GetCount());
-        for (int i = 0; i < box->GetCount(); ++i) {
-            stream.PutString(box->GetLBText(i));
-            stream.PutLong(int32_t(box->GetItemData(i)));
-        }
-        stream.CloseBlock();
-    });
+void ExpressionBar::EnableSymbol(bool enable) {
+    if (CComboBox* box = SymbolBox()) box->EnableWindow(enable);
 }

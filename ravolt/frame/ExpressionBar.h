@@ -27,7 +27,7 @@ public:
     bool GetExpression(std::string& text, bool map, bool withInterval);
     bool GetInterval(std::string& text) const; // false when the box is empty
     void Show(std::string expression, bool tickWord, bool apply, bool topViewOnly);
-    void Apply(bool symbolAlone = false);         // then the windows keep their intervals
+    void Apply();                                 // what is typed or shown, to the windows that take it
     void BeginRestore() { m_restored.emplace(); } // a workspace's windows tell what they show
     void NoteRestored(const ExprLink& link);      // of the one that has told: what always follows the bar knows what stood there
     void EndRestore() { m_restored.reset(); }
@@ -35,11 +35,9 @@ public:
     void OpenFirstWindows(const std::function<void()>& open);                                 // what was typed before is meant for them
     void DropTyped();                                                                         // back to what is in force
     void ForwardKey(UINT character);
-    bool IsTyping() const;                 // what is in the boxes isn't applied yet
-    bool LeavesToView(const MSG& message); // arrows and the like, after Enter
-    bool TakesCommaBack(const MSG& message);
-    bool BeginsOnButton(const MSG& message); // a letter there begins the next symbol, as everywhere
-    void NoteClick(const CWnd* target);
+    bool IsTyping() const;                                  // what is in the boxes isn't applied yet
+    bool TakesInput(const MSG& message);                    // of the frame's keys and clicks, before anybody else
+    bool LeavesToView(const MSG& message);                  // arrows and the like, after Enter
     void KeepDuring(const std::function<void()>& activate); // the main window comes back, from a dialog for instance
     void EnableSymbol(bool enable);
     void AddRecentSymbol(const std::string& symbol);
@@ -53,6 +51,20 @@ public:
     CSymbolMap& SymbolMap() { return m_symbolMap; }
 
 private:
+    // What the keys mean in the bar's boxes. From Symbol on something is typed: Enter applies it, Escape and a click into a window give it
+    // up, and Ctrl+A applies it before it asks for an alert.
+    enum class Phase {
+        Resting,    // A letter begins the next symbol or interval. Arrows and Delete mean the window on top, and Enter applies again.
+        InWindow,   // He has used such keys, and Enter means the window, too.
+        Clicked,    // He has clicked into the bar, and all keys mean its boxes.
+        Symbol,     // He is writing it. A comma leads to the interval.
+        Interval,   // What turns out to be none is the next symbol.
+        Comma,      // Backspace takes it back.
+        BehindComma // What turns out to be no interval is refused.
+    };
+    void Enter(Phase phase);
+    bool IsWriting() const { return m_phase >= Phase::Symbol; }
+
     void OnSymbolChanged();
     void OnIntervalChanged();
     void OnFocusLeft();
@@ -68,27 +80,32 @@ private:
     LRESULT OnRequest(WPARAM text, LPARAM flags);
     LRESULT OnToolbarSymbol(WPARAM text, LPARAM tickWord);
     LRESULT OnShowFromClipboard(WPARAM, LPARAM);
+    bool TakesCommaBack(const MSG& message);
+    bool BeginsOnButton(const MSG& message); // a letter there begins the next symbol, as everywhere
+    bool AddsAlert(const MSG& message);
+    void NoteClick(const CWnd* target);
+    std::string IntervalText() const;
     bool RefusesInterval(bool behindComma); // and says why
     void TellUntaken(CComboBox& box, const std::string& current, const std::string& before, const char* name, const char* button);
+    void Tell(const std::string& note); // in the status line, until the next key or click
+    void EndNote();
+    static bool HasFocus(const CWnd& box);
     CButton* WholeDayBox() const;
     void RefreshWholeDay(const std::string& interval);
 
     CDialogBar m_wndExpressionBar;
     CSymbolMap m_symbolMap;
     std::string m_strToolbarSymbol, m_strToolbarInterval; // the last valid ones
-    bool m_bToolbarToTopViewOnly = false;
+
+    Phase m_phase = Phase::Resting;
+    const CView* m_typedFor = nullptr;          // the top view as it was typed, while he is writing; only compared
+    ExprLink::Wanted m_typed{false, false};     // the parts that he has typed or chosen; a refused symbol stays one of them
+    const CView* m_onlyFor = nullptr;           // the one that takes what is applied, as long as it is on top; null: all. Only compared
     bool m_wholeDay = false;                    // what the box had before an interval without that choice
-    bool m_intervalFromComma = false;           // a comma behind the symbol has led to the interval box: what is typed there is no symbol
-    bool m_isCommaLast = false;                 // of what was typed
-    bool m_refused = false;                     // the status line says why
-    bool m_isClicked = false;                   // the last click went into the bar, and nothing was applied since
-    bool m_viewHasKeys = false;                 // he has moved about in the window since he typed its symbol
+    bool m_hasNote = false;                     // in the status line
     std::optional<ExprLink::Wanted> m_restored; // what is known of the boxes
     bool m_requesting = false;
     bool m_isReturning = false, m_hasReturned = false; // and no window was clicked since
     bool m_windowsMayOpen = false;
-    std::string m_forFirstWindows;          // applied before they may
-    std::optional<const CView*> m_typedFor; // the top view while the boxes hold typed text that is not applied yet; only compared
-    bool m_symbolBegun = false;             // he is still writing the symbol
-    bool m_isSymbolNew = false;             // he has typed or chosen one since the last Enter
+    std::string m_forFirstWindows; // applied before they may
 };

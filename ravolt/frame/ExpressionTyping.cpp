@@ -1,6 +1,8 @@
-// What is typed into the expression bar, and what is chosen there: which box a letter belongs to, and where the keys go next.
+// What keys and clicks mean to the expression bar: which box a letter belongs to, where the keys go next, and what they leave to the
+// window.
 #include "ECommon/GUtil.h"
 #include "ECommon/Globals.h"
+#include "client/include/Formula.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Text.h"
@@ -8,8 +10,34 @@
 #include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/IntervalText.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/commands.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
+
+#include <algorithm>
+#include <utility>
+
+void ExpressionBar::Enter(Phase phase) {
+    m_phase = phase;
+    if (IsWriting()) m_typedFor = Frame().GetTopView();
+}
+
+// The window may still tell what it has made of the last expression while the user is at the next one.
+bool ExpressionBar::IsTyping() const {
+    return IsWriting() && m_typedFor == Frame().GetTopView() && (HasFocus(*SymbolBox()) || HasFocus(*IntervalBox()));
+}
+
+void ExpressionBar::DropTyped() {
+    if (IsWriting() || m_typed.symbol) {
+        SymbolBox()->SetWindowText(m_strToolbarSymbol);
+        IntervalBox()->SetWindowText(m_strToolbarInterval);
+        RefreshWholeDay(m_strToolbarInterval);
+    }
+    if (IsWriting()) Enter(Phase::Resting);
+    m_typed = {false, false};
+}
+
+// ---- Typing
 
 // Without a letter that no symbol has, the rest would be another stock's.
 static std::string CleanText(CComboBox& box) {
@@ -22,38 +50,37 @@ static std::string CleanText(CComboBox& box) {
 
 // A comma behind the symbol leads on to the interval.
 void ExpressionBar::OnSymbolChanged() {
-    m_typedFor = Frame().GetTopView();
-    m_symbolBegun = m_isSymbolNew = true;
+    Enter(Phase::Symbol);
+    m_typed.symbol = true;
     if (SymbolBox()->GetDroppedState()) SymbolBox()->ShowDropDown(FALSE); // it would take the Enter
-    m_intervalFromComma = false;
     const std::string text = CleanText(*SymbolBox());
     if (const size_t comma = FindTopLevelComma(text); comma != text.npos && comma + 1 < text.size()) { // pasted, with its interval
         SymbolBox()->SetWindowText(text.substr(0, comma));
         SymbolBox()->SetEditSel(int(comma), int(comma));
-        m_intervalFromComma = true;
+        Enter(Phase::BehindComma);
         IntervalBox()->SetWindowText(Trim(text.substr(comma + 1)));
         return OnIntervalChanged();
     }
     if (!text.ends_with(',')) return;
     if (Prefs().CommaOutsideBrackets() && FindTopLevelComma(text) != text.size() - 1) return;
-    m_intervalFromComma = true;
     SymbolBox()->SetWindowText(text.substr(0, text.size() - 1));
     IntervalBox()->SetFocus();
     IntervalBox()->SetEditSel(0, -1);
-    m_isCommaLast = true;
+    Enter(Phase::Comma);
+    m_typed.interval = true;
 }
 
 // Backspace behind it takes it back, and the symbol goes on.
 bool ExpressionBar::TakesCommaBack(const MSG& message) {
     const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
     if (message.message != WM_KEYDOWN || message.wParam != VK_BACK || !target || !IntervalBox()->IsChild(target)) return false;
-    if (!m_intervalFromComma) return std::exchange(m_isCommaLast, false); // that of "30," was dropped already
-    if (!m_isCommaLast && !IntervalBox()->GetWindowText().empty()) return false;
-    m_intervalFromComma = m_isCommaLast = false;
+    if (m_phase != Phase::Comma && (m_phase != Phase::BehindComma || !IntervalBox()->GetWindowText().empty())) return false;
+    Enter(Phase::Symbol);
+    m_typed.interval = false;
     IntervalBox()->SetWindowText(m_strToolbarInterval);
     SymbolBox()->SetFocus();
     const int end = int(SymbolBox()->GetWindowText().size());
-    SymbolBox()->SetEditSel(m_isSymbolNew ? end : 0, end);
+    SymbolBox()->SetEditSel(m_typed.symbol ? end : 0, end);
     return true;
 }
 
@@ -69,25 +96,19 @@ static std::string WithoutOldInterval(const std::string& text, const CComboBox& 
 // What is no interval was meant as a symbol, unless a comma stands before it.
 void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
-    const bool begins = !m_typedFor;
-    m_typedFor = Frame().GetTopView();
-    std::string typed = CleanText(intervalBox);
-    m_isCommaLast = false;
-    if (typed.ends_with(',') && AllDigits(typed.substr(0, typed.size() - 1))) { // a slip: no symbol is a number
-        typed.pop_back();
-        m_isCommaLast = true;
-        intervalBox.SetWindowText(typed);
-        intervalBox.SetEditSel(int(typed.size()), int(typed.size()));
-    }
+    const bool begins = !IsWriting(), behindComma = m_phase >= Phase::Comma;
+    Enter(behindComma ? Phase::BehindComma : Phase::Interval);
+    const std::string typed = CleanText(intervalBox);
+    m_typed.interval = !typed.empty();
+    if (typed.ends_with(',') && AllDigits(typed.substr(0, typed.size() - 1))) return; // a slip: no symbol is a number
     std::string text = typed;
-    const bool hadBlanks = std::erase(text, ' ') > 0, mayBeFormula = !m_intervalFromComma && !typed.starts_with(' '); // "1 / XYZ"
+    const bool hadBlanks = std::erase(text, ' ') > 0, mayBeFormula = !behindComma && !typed.starts_with(' '); // "1 / XYZ"
     if (hadBlanks && !mayBeFormula) {
         intervalBox.SetWindowText(text);
         intervalBox.SetEditSel(int(text.size()), int(text.size()));
     }
     if (text.starts_with(',') || (hadBlanks && text.empty())) {
-        m_isCommaLast = !text.empty();
-        m_intervalFromComma |= m_isCommaLast;
+        if (!text.empty()) Enter(Phase::Comma);
         intervalBox.SetWindowText(m_strToolbarInterval);
         intervalBox.SetEditSel(0, -1);
         return;
@@ -101,13 +122,14 @@ void ExpressionBar::OnIntervalChanged() {
         RefreshWholeDay(text);
         WholeDayBox()->SetCheck(BST_CHECKED);
     }
-    if (!m_intervalFromComma && !IsIntervalText(text)) {
+    if (!behindComma && !IsIntervalText(text)) {
         text = typed;
         if (begins) text = WithoutOldInterval(text, intervalBox);
         const bool takesSymbol = symbolBox.IsWindowEnabled();
         intervalBox.SetWindowText(takesSymbol ? m_strToolbarInterval : "");
         if (takesSymbol) {
-            m_symbolBegun = m_isSymbolNew = true;
+            Enter(Phase::Symbol);
+            m_typed = {true, false};
             symbolBox.SetWindowText(text);
             symbolBox.SetFocus();
             symbolBox.SetEditSel(int(text.size()), int(text.size()));
@@ -120,50 +142,134 @@ void ExpressionBar::OnIntervalChanged() {
 
 // Back from a menu or a dialog, the next symbol is still typed over the interval.
 void ExpressionBar::SelectInterval() {
-    m_symbolBegun = false; // whoever goes on to the interval has written it
+    if (m_phase == Phase::Symbol) Enter(Phase::Interval); // whoever goes on to the interval has written it
     IntervalBox()->SetEditSel(0, -1);
 }
 
 // Who doesn't find the symbol in the list types it.
 void ExpressionBar::SelectSymbol() {
-    if (!m_typedFor || !m_symbolBegun) SymbolBox()->SetEditSel(0, -1);
+    if (m_phase != Phase::Symbol) SymbolBox()->SetEditSel(0, -1);
 }
 
 void ExpressionBar::OnSymbolChosen() {
     const std::string chosen = SymbolBox()->GetWindowText();
-    m_typedFor = Frame().GetTopView();
-    m_isSymbolNew = true;
+    Enter(Phase::Symbol);
+    m_typed.symbol = true;
     Apply();
-    if (CComboBox* box = SymbolBox(); box && !m_refused) box->SetWindowText(chosen); // views may have shown what they made of it
+    if (CComboBox* box = SymbolBox()) box->SetWindowText(chosen); // views may have shown what they made of it
 }
 
 void ExpressionBar::OnIntervalChosen() {
     RefreshWholeDay(IntervalBox()->GetWindowText());
-    m_typedFor = Frame().GetTopView();
+    Enter(Phase::Interval);
+    m_typed.interval = true;
     Apply();
+}
+
+void ExpressionBar::OnWholeDay() {
+    if (!IsWriting()) Enter(Phase::Interval);
+    m_typed.interval = true;
+    OnGo(); // the check box would swallow the next symbol
 }
 
 // Keys typed into a chart go to the expression bar.
 void ExpressionBar::ForwardKey(UINT character) {
-    CComboBox* box = SymbolBox();
-    if (!box) return;
-    if (m_typedFor && m_typedFor != Frame().GetTopView()) DropTyped(); // a sheet shows no expression of its own in its place
-    if (character == ',' || (IsDigit(character) && !box->GetWindowText().empty()))
-        box = IntervalBox();
-    else if (!BeginsSymbol(character) || !box->IsWindowEnabled())
-        return;
-    m_typedFor = Frame().GetTopView();
-    m_symbolBegun = box == SymbolBox();
-    m_isSymbolNew |= m_symbolBegun;
-    m_intervalFromComma = character == ',';
-    box->SetFocus();
-    m_isCommaLast = character == ',';
-    const std::string text = m_isCommaLast ? m_strToolbarInterval : WithPlainLetters(LetterOf(character));
-    box->SetWindowText(text);
-    box->SetEditSel(m_isCommaLast ? 0 : int(text.size()), int(text.size()));
-    if (box == IntervalBox()) RefreshWholeDay(box->GetWindowText());
+    if (!SymbolBox()) return;
+    if (IsWriting() && m_typedFor != Frame().GetTopView()) DropTyped(); // a sheet shows no expression of its own in its place
+    const bool isComma = character == ',', atInterval = isComma || (IsDigit(character) && !SymbolBox()->GetWindowText().empty());
+    if (!atInterval && (!BeginsSymbol(character) || !SymbolBox()->IsWindowEnabled())) return;
+    CComboBox& box = atInterval ? *IntervalBox() : *SymbolBox();
+    box.SetFocus();
+    Enter(isComma ? Phase::Comma : atInterval ? Phase::Interval : Phase::Symbol);
+    (atInterval ? m_typed.interval : m_typed.symbol) = true;
+    const std::string text = isComma ? m_strToolbarInterval : WithPlainLetters(LetterOf(character));
+    box.SetWindowText(text);
+    box.SetEditSel(isComma ? 0 : int(text.size()), int(text.size()));
+    if (atInterval) RefreshWholeDay(text);
 }
 
-void ExpressionBar::EnableSymbol(bool enable) {
-    if (CComboBox* box = SymbolBox()) box->EnableWindow(enable);
+bool ExpressionBar::BeginsOnButton(const MSG& message) {
+    const CWnd* box = WholeDayBox();
+    if (message.message != WM_CHAR || !box || message.hwnd != box->m_hWnd || !BeginsSymbol(UINT(message.wParam))) return false;
+    ForwardKey(UINT(message.wParam));
+    return true;
+}
+
+// ---- Other keys, and clicks
+
+bool ExpressionBar::TakesInput(const MSG& message) {
+    constexpr UINT kPresses[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_LBUTTONDOWN, WM_NCLBUTTONDOWN, WM_RBUTTONDOWN};
+    if (std::ranges::find(kPresses, message.message) != std::end(kPresses)) EndNote();
+    if (message.message == WM_LBUTTONDOWN || message.message == WM_NCLBUTTONDOWN) NoteClick(CWnd::FromWindowHandle(message.hwnd));
+    return AddsAlert(message) || BeginsOnButton(message) || TakesCommaBack(message);
+}
+
+// Behind a typed symbol an alert is meant for that one, also without Enter. A formula has none, so there the key marks the text.
+bool ExpressionBar::AddsAlert(const MSG& message) {
+    const bool isCtrlA = message.message == WM_KEYDOWN && message.wParam == 'A' && IsKeyPressed(VK_CONTROL) && !IsKeyPressed(VK_SHIFT);
+    if (!isCtrlA || !IsTyping() || IsFormula(SymbolBox()->GetWindowText().c_str())) return false;
+    OnGo();
+    if (!m_typed.symbol) m_frame.SendMessage(WM_COMMAND, ID_ADD_ALERT); // else it was refused
+    return true;
+}
+
+// The keys stay in the interval box for the next symbol, while these still mean the window, unless he has clicked into the bar since.
+bool ExpressionBar::LeavesToView(const MSG& message) {
+    constexpr UINT kKeys[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_PRIOR, VK_NEXT, VK_HOME, VK_END, VK_DELETE};
+    const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
+    const CComboBox* box = IntervalBox();
+    const bool leaves = std::ranges::find(kKeys, message.wParam) != std::end(kKeys) && box && target && box->IsChild(target)
+                        && !box->GetDroppedState() && m_phase != Phase::Clicked && !IsTyping() && Frame().GetTopView();
+    if (leaves && m_phase == Phase::Resting) Enter(Phase::InWindow);
+    return leaves;
+}
+
+void ExpressionBar::OnEnter() {
+    if (CView* view = Frame().GetTopView(); view && m_phase == Phase::InWindow)
+        view->SendMessage(WM_KEYDOWN, VK_RETURN, 1);
+    else
+        OnGo();
+}
+
+void ExpressionBar::OnGo() {
+    if (CComboBox* box = IntervalBox()) box->SetFocus();
+    Apply();
+}
+
+// Escape also gives the keys to the window, as a click on it does.
+void ExpressionBar::OnGiveUp() {
+    const bool hadTyped = IsWriting() || m_typed.symbol;
+    DropTyped();
+    CView* view = Frame().GetTopView();
+    if (!view) return;
+    view->SetFocus();
+    if (Frame().IsTopView(view)) view->OnActivateView(TRUE, view, view);
+    if (!hadTyped) view->SendMessage(WM_KEYDOWN, VK_ESCAPE, 1); // he may have a drawing tool in hand
+}
+
+// Whoever clicks an interval or a symbol means to type another one. Only in a formula he may look for a place.
+void ExpressionBar::NoteClick(const CWnd* target) {
+    if (!target || !m_wndExpressionBar.IsChild(target)) {
+        if (m_phase == Phase::Clicked) Enter(Phase::Resting);
+        CView* top = Frame().GetTopView();
+        const CWnd* frame = top ? top->GetParentFrame() : nullptr;
+        if (frame && target && (target == frame || frame->IsChild(target)) && std::exchange(m_hasReturned, false))
+            top->OnActivateView(TRUE, top, top);
+        return;
+    }
+    if (!IsWriting()) Enter(Phase::Clicked);
+    const bool atInterval = IntervalBox()->IsChild(target);
+    if (!atInterval && (!SymbolBox()->IsChild(target) || IsFormula(SymbolBox()->GetWindowText().c_str()))) return;
+    PostFunction([this, atInterval, frame = m_frame.m_hWnd] { // after the click's own work
+        if (IsWindow(frame)) atInterval ? SelectInterval() : SelectSymbol();
+    });
+}
+
+// Whoever leaves half-typed text for a window has given it up. A dialog, or the other box, only comes between.
+void ExpressionBar::OnFocusLeft() {
+    if (!IsWriting()) return;
+    PostFunction([this, frame = m_frame.m_hWnd] {
+        const CWnd* focus = IsWindow(frame) ? CWnd::GetFocus() : nullptr;
+        if (focus && m_frame.MDIClient()->IsChild(focus)) DropTyped();
+    });
 }

@@ -43,7 +43,6 @@
 CMainFrame* GetMainFrame() { return dynamic_cast<CMainFrame*>(&Frame()); }
 
 enum FrameTimer : UINT { kTimerHousekeeping = 1, kTimerAdapters = 996, kTimerRefresh = 999, kTimerNoDialog = 1231, kTimerIdle = 10666 };
-constexpr UINT kIdleMessage = 57345; // asked for when no menu item has the attention
 
 template <class T> void CMainFrame::AddPart(std::unique_ptr<T>& part) {
     part = std::make_unique<T>(*this);
@@ -234,16 +233,13 @@ void CMainFrame::OnActivate(UINT state, CWnd* other, BOOL minimized) {
 }
 
 BOOL CMainFrame::PreTranslateMessage(MSG& message) {
-    if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
-    const CWnd* target = FromWindowHandle(message.hwnd);
-    if (message.message == WM_LBUTTONDOWN || message.message == WM_NCLBUTTONDOWN) m_expression->NoteClick(target);
-    if (m_expression->BeginsOnButton(message) || m_expression->TakesCommaBack(message)) return TRUE;
+    if (m_expression->TakesInput(message) || CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
     // The focus stays in a bar's box after Enter. It would keep what means the window on top, such as F1.
     if (message.message == WM_KEYUP && std::exchange(m_keyForView, 0) == message.wParam) {
         if (CView* top = GetTopView()) top->SendMessage(WM_KEYUP, message.wParam, message.lParam);
         return TRUE;
     }
-    if (message.message != WM_KEYDOWN || m_wndMDIClient.IsChild(target)) return FALSE;
+    if (message.message != WM_KEYDOWN || m_wndMDIClient.IsChild(FromWindowHandle(message.hwnd))) return FALSE;
     if (message.wParam != VK_F1 && !m_expression->LeavesToView(message)) return FALSE;
     // In rows, Enter, Space and F2 then mean the one that the arrows have reached.
     if (auto* rows = dynamic_cast<GridView*>(GetTopView()); rows && message.wParam != VK_DELETE && message.wParam != VK_F1)

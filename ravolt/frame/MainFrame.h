@@ -30,6 +30,8 @@ class PreferenceCommands;
 class StatusPanes;
 class Workspace;
 
+constexpr UINT kIdleMessage = 57345; // what the status line says when no menu item has the attention
+
 class CMainFrame : public CMDIFrameWnd, public FrameCalls {
 public:
     CMainFrame();

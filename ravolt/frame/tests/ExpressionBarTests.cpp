@@ -194,14 +194,30 @@ TEST(ExpressionBar, TellsTheWindows) {
     EXPECT_EQ(below.expression, "IBM,5");
     EXPECT_EQ(top.expression, "ABC,5");
 
-    frame.bar.Request("xyz,1", false, true, false);
-    EXPECT_EQ(top.expression, "ABC,5"); // soon
-    PumpUntilIdle();
-    EXPECT_EQ(top.expression, "XYZ,1");
+    // What is typed alone changes only that, unless its interval was typed as well, be it the present one. All windows take it once the one
+    // that took it alone is no longer on top.
+    top.GetParentFrame()->DestroyWindow();
+    const auto type = [&](const char* symbol, const char* interval) {
+        frame.Type(kSymbol, symbol);
+        if (*interval) frame.Type(kInterval, interval);
+        frame.bar.Apply();
+        return below.expression;
+    };
+    EXPECT_EQ(type("ge", ""), "GE");
+    EXPECT_EQ(type("ko", "5"), "KO,5");
+    EXPECT_EQ(type("ko,", ""), "KO,5");
+    EXPECT_EQ(type("ge", "30,"), "GE,30");
+    EXPECT_EQ(frame.Text(kInterval), "30");
 
-    top.kind = kHeadlinesWindow;
+    ListeningView& next = frame.Open();
+    frame.bar.Request("xyz,1", false, true, false);
+    EXPECT_EQ(next.expression, ""); // soon
+    PumpUntilIdle();
+    EXPECT_EQ(next.expression, "XYZ,1");
+
+    next.kind = kHeadlinesWindow;
     frame.bar.Show("dj:100,1", false, true, false);
-    EXPECT_EQ(top.expression, "DJ:100,1");
+    EXPECT_EQ(next.expression, "DJ:100,1");
     EXPECT_EQ(below.expression, "XYZ,1") << "it would show an invented stock";
 }
 
