@@ -62,6 +62,7 @@ private:
     std::array<int, kColumnCount> m_shares{500, 400, 100}; // of the width, in thousandths
     int16_t m_firstField = TopListSet::kSymbol;
     std::string m_name, m_chosenSymbol;
+    bool m_wasLeft = false; // for another window, whose symbol the expression bar shows since
     TopList m_masterList, m_list{[this] { OnTopListChanged(); }};
     LiveRows m_quotes{[] {}};
     std::map<std::string, LiveRow> m_names; // by symbol, while they are shown

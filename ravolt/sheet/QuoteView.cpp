@@ -102,6 +102,9 @@ LRESULT EQuoteView::OnCursorTime(WPARAM, LPARAM time) {
 void EQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     GridView::OnActivateView(activate, active, inactive);
     if (activate) Frame().EnableToolbarSymbol(true);
+    // Back from another window, whose symbol the bar still shows.
+    if (std::exchange(m_wasLeft, !activate) && activate && IsCursorPlaced() && CurrentQuote())
+        Frame().ShowExpressionInToolbar(CurrentQuote()->GetExpr());
     if (activate && Frame().IsReadingWorkspace()) JoinToolbar();
 }
 

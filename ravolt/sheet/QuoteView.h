@@ -188,6 +188,7 @@ private:
     std::string m_industry;     // that is to replace the rows, and then names the sheet
     std::string m_awaitedChain; // its request; empty for other lists
 
+    bool m_wasLeft = false; // for another window
     int m_clickedColumn = 0;
     FieldId m_editedField = Snap::Symbol;
     ETime m_cursorTime;
