@@ -193,6 +193,7 @@ void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
 
 // What is typed on the button of an alert that has fired was meant for a window below, and so is the Enter behind it.
 BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
+    if (m_asking && message.message == WM_KEYDOWN && message.wParam != VK_ESCAPE) return MessageBeep(), TRUE; // it has been answered
     const bool isTyped =
         message.message == WM_KEYDOWN
         && ((message.wParam >= '0' && message.wParam <= 'Z') || (message.wParam >= VK_NUMPAD0 && message.wParam <= VK_DIVIDE));
@@ -335,9 +336,14 @@ bool CDlgAlarmManual::TakeValues() {
         alarm.m_nField = FindQuoteFieldIdByName(values.field);
         m_asking = true;
         GetDlgItem(IDOK)->EnableWindow(FALSE);
+        const std::string title = GetWindowText();
+        SetWindowText(title + ": waiting for its price...");
         check = CheckAlarm(values.symbol, values.target, alarm, [this] { return !m_hWnd || !IsWindowVisible(); });
         m_asking = false;
-        if (m_hWnd) GetDlgItem(IDOK)->EnableWindow(TRUE);
+        if (m_hWnd) {
+            SetWindowText(title);
+            GetDlgItem(IDOK)->EnableWindow(TRUE);
+        }
     } else if (values.target != m_atOpening.target) {
         check.complaint = CheckTarget(values.target, alarm);
     }
