@@ -1,0 +1,60 @@
+"""Who goes to another window means that one, with whatever he does next. So does the alert that he asks for in the middle of a symbol."""
+from desk import Desk
+
+with Desk() as desk:
+    desk.until(desk.has_quotes, "quotes")
+
+    def go_to(title):
+        """By a click on its caption."""
+        window = desk.sees(title, kind="AfxFrameOrView42")
+        desk.click((window.left + 250, window.top + 14))
+
+    def adds_alert_on(symbol, *typed):
+        desk.hands(*typed, "key", "ctrl+a")
+        desk.gets_keys(f"Untriggered Alert on *{symbol}")
+        desk.press("Escape")
+        desk.sees_no("Untriggered Alert*")
+
+    # A sheet means its row again, whatever was typed over another window meanwhile.
+    desk.click("MSFT", inside="Watch List")
+    desk.sees("*MSFT,5 --*")
+    go_to("*MSFT,5 --*")
+    desk.type("IBM\n")
+    desk.sees("*IBM,5 --*")
+    go_to("Watch List")
+    adds_alert_on("MSFT")
+    desk.type("XYZ\n")  # until he types another one there
+    desk.sees("*XYZ,5 --*")
+    adds_alert_on("XYZ")
+    adds_alert_on("ABC", "type", "--delay", 40, "--args", 1, "ABC")
+    desk.sees("*ABC,5 --*")
+
+    # A note goes with the next thing he does.
+    desk.type("2000\n")
+    desk.sees("2000 minutes are more than a day.*")
+    desk.press("ctrl+Tab")
+    desk.sees_no("2000 minutes are more than a day.*")
+
+    # A depth window that follows an option montage takes nothing else, but only as long as it is on top.
+    go_to("*:ABC --*")
+    link = min((text for text in desk.find("Sym", inside="*:ABC --*") if text.top < desk.sees("*:ABC --*").top + 20), key=lambda text: text.left)
+    for _ in range(2):  # always, never, calls
+        desk.click(link)
+    go_to("*:ABC --*")
+    go_to("Watch List")
+    desk.type("IBM\n")
+    desk.sees("*IBM,5 --*")
+    desk.sees("*:ABC --*")
+
+    # A dialog that waits for a price takes no more keys, and says why.
+    desk.freeze("market")
+    desk.type("QCOM")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on QCOM")
+    desk.type("21\n")
+    desk.sees("*waiting for its price*")
+    desk.type("40\n")
+    desk.thaw("market")
+    desk.sees_no("Untriggered Alert*")
+    desk.press("ctrl+shift+a")
+    desk.sees("Last <= 21.00 *", inside="Alerts*")
