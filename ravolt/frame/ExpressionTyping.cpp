@@ -100,7 +100,8 @@ void ExpressionBar::OnIntervalChanged() {
     Enter(behindComma ? Phase::BehindComma : Phase::Interval);
     const std::string typed = CleanText(intervalBox);
     m_typed.interval = !typed.empty();
-    if (typed.ends_with(',') && AllDigits(typed.substr(0, typed.size() - 1))) return; // a slip: no symbol is a number
+    const bool hasSlip = typed.ends_with(',') || typed.ends_with(' '); // no symbol is a number; Backspace takes only the slip back
+    if (hasSlip && AllDigits(typed.substr(0, typed.size() - 1))) return;
     std::string text = typed;
     const bool hadBlanks = std::erase(text, ' ') > 0, mayBeFormula = !behindComma && !typed.starts_with(' '); // "1 / XYZ"
     if (hadBlanks && !mayBeFormula) {

@@ -156,6 +156,11 @@ TEST(ExpressionBar, ASlipBehindACommaCostsNothing) {
         return view.expression;
     };
     EXPECT_EQ(type("IBM,", {" ", " 1"}), "IBM,1");
+    frame.Type(kSymbol, "IBM,");
+    for (const char* slip : {"30,", "30 "}) {
+        frame.Type(kInterval, slip);
+        EXPECT_EQ(frame.Text(kInterval), slip) << "Backspace would cost a digit";
+    }
     EXPECT_EQ(type("MSFT,", {"1", "1h"}), "IBM,1");
     EXPECT_EQ(frame.Text(kSymbol), "MSFT");
     EXPECT_TRUE(frame.frame->m_wndStatusBar.GetPaneText(0).starts_with("1h is no interval.")) << frame.frame->m_wndStatusBar.GetPaneText(0);
