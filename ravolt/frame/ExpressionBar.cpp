@@ -229,10 +229,8 @@ void ExpressionBar::Apply() {
     EndNote();
     const bool isTyped = IsWriting(), behindComma = m_phase >= Phase::Comma;
     Enter(Phase::Resting);
-    if (isTyped) {
-        NoteLinkedContract("", 0);
-        IntervalBox()->SetWindowText(IntervalText());
-    }
+    if (isTyped && m_typed.symbol) NoteLinkedContract("", 0);
+    if (isTyped) IntervalBox()->SetWindowText(IntervalText());
     const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;
     for (const auto& [box, inForce] : {std::pair(SymbolBox(), symbol), {IntervalBox(), interval}}) // an emptied box means what is in force
         if (isTyped && Trim(box->GetWindowText()).empty()) box->SetWindowText(inForce);

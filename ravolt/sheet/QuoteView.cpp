@@ -103,8 +103,10 @@ void EQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     GridView::OnActivateView(activate, active, inactive);
     if (activate) Frame().EnableToolbarSymbol(true);
     // Back from another window, whose symbol the bar still shows.
-    if (std::exchange(m_wasLeft, !activate) && activate && IsCursorPlaced() && CurrentQuote())
-        Frame().ShowExpressionInToolbar(CurrentQuote()->GetExpr());
+    if (const QuoteRecord* row = CurrentQuote(); std::exchange(m_wasLeft, !activate) && activate && IsCursorPlaced() && row) {
+        NoteLinkedContract(row->GetExpr(), row->StoredLastDay());
+        Frame().ShowExpressionInToolbar(row->GetExpr());
+    }
     if (activate && Frame().IsReadingWorkspace()) JoinToolbar();
 }
 
