@@ -88,20 +88,22 @@ void AlarmTree::Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const ch
     m_items[alarm.m_id] = {item, key, AlarmText(alarm, kGap)};
 }
 
-// The one below, else the one above; an alert or a symbol with all of its own leaves.
+// The one below, else the one above, else the root: whoever deletes all that have fired doesn't go on with those that wait. An alert or a
+// symbol with all of its own leaves.
 HTREEITEM AlarmTree::AlarmBeside(HTREEITEM leaving) const {
-    HTREEITEM above = m_triggeredRoot;
+    const HTREEITEM parent = GetParentItem(leaving),
+                    root = parent == m_triggeredRoot || parent == m_pendingRoot ? parent : GetParentItem(parent);
+    HTREEITEM above = root;
     bool passed = false;
-    for (const HTREEITEM root : {m_triggeredRoot, m_pendingRoot})
-        for (HTREEITEM node = GetChildItem(root); node; node = GetNextSiblingItem(node))
-            for (HTREEITEM item = GetChildItem(node); item; item = GetNextSiblingItem(item)) {
-                if (item == leaving || node == leaving)
-                    passed = true;
-                else if (passed)
-                    return item;
-                else
-                    above = item;
-            }
+    for (HTREEITEM node = GetChildItem(root); node; node = GetNextSiblingItem(node))
+        for (HTREEITEM item = GetChildItem(node); item; item = GetNextSiblingItem(item)) {
+            if (item == leaving || node == leaving)
+                passed = true;
+            else if (passed)
+                return item;
+            else
+                above = item;
+        }
     return above;
 }
 

@@ -98,10 +98,15 @@ void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
     const bool begins = !IsWriting(), behindComma = m_phase >= Phase::Comma;
     Enter(behindComma ? Phase::BehindComma : Phase::Interval);
-    const std::string typed = CleanText(intervalBox);
+    std::string typed = CleanText(intervalBox);
     m_typed.interval = !typed.empty();
     const bool hasSlip = typed.ends_with(',') || typed.ends_with(' '); // no symbol is a number; Backspace takes only the slip back
     if (hasSlip && AllDigits(typed.substr(0, typed.size() - 1))) return;
+    if (const size_t comma = typed.find(','); comma != typed.npos && comma > 0 && AllDigits(typed.substr(0, comma))) {
+        typed.erase(comma, 1); // "3,0"
+        intervalBox.SetWindowText(typed);
+        intervalBox.SetEditSel(int(typed.size()), int(typed.size()));
+    }
     std::string text = typed;
     const bool hadBlanks = std::erase(text, ' ') > 0, mayBeFormula = !behindComma && !typed.starts_with(' '); // "1 / XYZ"
     if (hadBlanks && !mayBeFormula) {

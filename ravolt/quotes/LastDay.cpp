@@ -34,7 +34,10 @@ static struct {
     int32_t lastDay = 0;
 } s_linked;
 
-void NoteLinkedContract(const std::string& symbol, int32_t lastDay) { s_linked = {GetSymbolWithoutPrefix(symbol), lastDay}; }
+void NoteLinkedContract(const std::string& symbol, int32_t lastDay) {
+    if (!lastDay) lastDay = LastDayOfLinked(symbol); // a window that has just opened it doesn't know yet
+    s_linked = {GetSymbolWithoutPrefix(symbol), lastDay};
+}
 
 int32_t LastDayOfLinked(const std::string& symbol) {
     return CompareNoCase(GetSymbolWithoutPrefix(symbol), s_linked.symbol) == 0 ? s_linked.lastDay : 0;

@@ -333,10 +333,10 @@ class Desk:
         """"Delete", "ctrl+a", "alt+F4" ..."""
         self.hands("key", "--delay", "40", *keys)
 
-    def answer(self, question, key):
+    def answer(self, question, key, inside=None):
         """At a reader's pace: a question takes no key that comes before anybody can have read it."""
-        self.sees(question)
-        while time.sleep(1) or self.find(question):
+        self.sees(question, inside=inside)
+        while time.sleep(1) or self.find(question, inside=inside):
             self.press(key)
 
     def write(self, text, keyboard, *keys):

@@ -14,7 +14,7 @@ def say_so():
     desk.sees("XYZ XI has expired.", inside="NYSE:XYZ,5 -- *")  # a line over the stock's chart
     assert not desk.find("*XYZ DEC*Put"), "A window shows next year's option"
     desk.press("ctrl+a")  # no alert on that one either
-    desk.answer("XYZ XI has expired.", "Return")
+    desk.answer("XYZ XI has expired.", "Return", inside="Ravolt")
 
 
 with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before its last Friday is over

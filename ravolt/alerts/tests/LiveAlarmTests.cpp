@@ -278,18 +278,25 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
 }
 
 TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
+    std::vector<AlarmId> waiting;
     for (const auto& [symbol, target] : {std::pair("BUSY", "1"), {"IBM", "2"}, {"IBM", "3"}, {"XYZ", "4"}})
-        Manager().AddAlarm(symbol, AlarmAt(kAtOrBelow, target));
+        waiting.push_back(Manager().AddAlarm(symbol, AlarmAt(kAtOrBelow, target)));
+    const AlarmId fired = Manager().AddAlarm("ABC", AlarmAt(kAtOrAbove, "1"));
+    ASSERT_TRUE(Wait([&] { return !Manager().Find(fired)->IsPending(); }));
     live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
-    std::vector<std::string> chosen;
-    Tree().SelectItem(Tree().ItemOf(AllAlarms(Manager())[1].m_id));
-    while (!AllAlarms(Manager()).empty()) {
-        chosen.push_back(Trim(Tree().GetItemText(Tree().GetSelectedItem())));
-        Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
-        EndTurn();
-        ASSERT_LE(chosen.size(), 4u);
-    }
-    EXPECT_THAT(chosen, ElementsAre("Last <= 2.00", "Last <= 3.00", "Last <= 4.00", "Last <= 1.00"));
+    const auto deleteFrom = [&](AlarmId id, int times) {
+        std::vector<std::string> chosen;
+        for (Tree().SelectItem(Tree().ItemOf(id)); times > 0; --times) {
+            chosen.push_back(Trim(Tree().GetItemText(Tree().GetSelectedItem())));
+            Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
+            EndTurn();
+        }
+        return chosen;
+    };
+    EXPECT_THAT(deleteFrom(fired, 2), ElementsAre(StartsWith("Last >= 1.00"), "Triggered Alerts")); // and not one that waits
+    EXPECT_EQ(AllAlarms(Manager()).size(), 4u);
+    EXPECT_THAT(deleteFrom(waiting[1], 4), ElementsAre("Last <= 2.00", "Last <= 3.00", "Last <= 4.00", "Last <= 1.00"));
+    EXPECT_TRUE(AllAlarms(Manager()).empty());
 }
 
 TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndKeepsWhatWasTyped) {

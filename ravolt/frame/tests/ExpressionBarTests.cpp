@@ -169,6 +169,9 @@ TEST(ExpressionBar, ASlipBehindACommaCostsNothing) {
     frame.bar.Apply();
     EXPECT_EQ(view.expression, "MSFT,60");
     EXPECT_FALSE(frame.frame->m_wndStatusBar.GetPaneText(0).starts_with("99999"));
+    EXPECT_EQ(type("IBM,", {"3,", "3,0"}), "IBM,30");
+    for (const char* typed : {"1", "1,", "1,5"}) frame.Type(kInterval, typed);
+    EXPECT_EQ(frame.Text(kInterval), "15") << "the chart would show the number 1";
 }
 
 TEST(ExpressionBar, ShowsWhatAWindowShows) {
