@@ -311,15 +311,19 @@ std::vector<std::string> WithoutOptions(const std::vector<std::string>& argument
 static bool IsWorkspaceFile(const std::string& path) { return CompareNoCase(PathExt(path), ".rvw") == 0; }
 
 std::string MistypedOption(const std::vector<std::string>& arguments) {
+    const bool exports = std::ranges::any_of(arguments, [](const std::string& argument) { return CompareNoCase(argument, "/out") == 0; });
     for (size_t i = 0; i < arguments.size(); ++i) {
         const std::string& argument = arguments[i];
-        const bool known = WithoutOptions({argument}).empty();
-        const auto isSame = [&](const std::string& earlier) { return CompareNoCase(earlier, argument) == 0; };
-        if (known && std::any_of(arguments.begin(), arguments.begin() + ptrdiff_t(i), isSame)) return argument + " is there twice";
-        if (!known && !IsWorkspaceFile(argument) && FileExists(AbsolutePath(argument)))
-            return argument + " is one file too many: each option takes one"; // as of a shell's pattern
-        if (known && (++i == arguments.size() || arguments[i].empty())) return arguments[i - 1] + " names no file";
-        if (!known && argument.starts_with('/') && !IsWorkspaceFile(argument) && !FileExists(argument)) return argument + " is no option";
+        if (WithoutOptions({argument}).empty()) {
+            const auto isSame = [&](const std::string& earlier) { return CompareNoCase(earlier, argument) == 0; };
+            if (std::any_of(arguments.begin(), arguments.begin() + ptrdiff_t(i), isSame)) return argument + " is there twice";
+            if (++i == arguments.size() || arguments[i].empty()) return argument + " names no file";
+        } else if (!IsWorkspaceFile(argument)) {
+            if (FileExists(AbsolutePath(argument)))
+                return argument + " is one file too many: each option takes one"; // as of a shell's pattern
+            if (argument.size() > 1 && (argument[0] == '/' || argument[0] == '-')) return argument + " is no option";
+            if (exports) return argument + " stands behind no option"; // no window shows it
+        }
     }
     return "";
 }

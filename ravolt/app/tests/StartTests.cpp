@@ -35,9 +35,12 @@ TEST(CommandLine, IsTakenApart) {
     EXPECT_EQ(WithoutOptions({"/Silent-Logon", "user", "a.rvw", "/history", "bars.txt", "IBM"}), (Words{"a.rvw", "IBM"}));
     EXPECT_EQ(WithoutOptions({"IBM", "/out"}), Words{"IBM"});
 
-    EXPECT_EQ(MistypedOption({"/silent-logon", "user", "/OUT", "list.txt", "/history", "prices.txt", "IBM"}), "");
+    EXPECT_EQ(MistypedOption({"/silent-logon", "user", "/OUT", "list.txt", "/history", "prices.txt"}), "");
     EXPECT_EQ(MistypedOption({"/out", "list.txt", "/history"}), "/history names no file");
     EXPECT_EQ(MistypedOption({"/out", "list.txt", "/histroy", "prices.txt"}), "/histroy is no option");
+    EXPECT_EQ(MistypedOption({"--history=prices.txt", "/out", "list.txt"}), "--history=prices.txt is no option");
+    EXPECT_EQ(MistypedOption({"/out", "list.txt", "weekly.txt"}), "weekly.txt stands behind no option");
+    EXPECT_EQ(MistypedOption({"-", "IBM"}), "");
     EXPECT_EQ(MistypedOption({"/data/new.rvw", "IBM"}), "") << "its window tells that it is missing";
     EXPECT_EQ(MistypedOption({"/out", "list.txt", "/OUT", "more.txt"}), "/OUT is there twice");
     EXPECT_EQ(MistypedOption({"/out", "list.txt", "/proc/self/stat"}), "/proc/self/stat is one file too many: each option takes one");
