@@ -92,8 +92,9 @@ bool CGlimberApplication::Start(const std::vector<std::string>& arguments) {
     if (line.purpose == Purpose::Automation) return true;
 
     ShowMainFrame(); // first, since a template's windows are kept inside it
-    // The usual start names a first query, which would take one of these windows.
-    if (HasDisplay() && Documents().OfferUnsaved() && (line.file.empty() || ItemName::Parse(line.file))) return true;
+    // A template would replace these windows. The usual start names a first query, which would take one of them.
+    const bool opensTemplate = !line.file.empty() && !ItemName::Parse(line.file);
+    if (HasDisplay() && !opensTemplate && Documents().OfferUnsaved()) return true;
     if (!line.file.empty()) return OpenAtStart(line.file);
     AwaitQuery();
     return true;

@@ -219,6 +219,8 @@ void CGlimberDocManager::KeepUnsaved() {
     const std::string path = KeptFile(std::to_string(CurrentProcessId()));
     if (std::ranges::any_of(UsersDocuments(), &CDocument::IsModified))
         FailureOf(FileAccess::Save, path, [&] { WriteTemplateFile(path, UsersWindows()); });
+    else
+        std::ignore = DeleteFile(path); // saved since a logout that was called off
 }
 
 bool CGlimberDocManager::OfferUnsaved() {

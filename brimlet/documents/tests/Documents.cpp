@@ -173,6 +173,12 @@ TEST_F(Documents, WhatALogoutHasKeptIsOfferedUntilItIsOpenedOrDeclined) {
         Start();
         EXPECT_EQ(Manager().GetOpenDocumentCount(), 0);
     }
+    CHeaderDoc* list = OpenList("!sym='IBM'");
+    EXPECT_TRUE(app->OnSaveSession(true));
+    list->SetModifiedFlag(FALSE); // that logout was called off, and the list saved
+    EXPECT_TRUE(app->OnSaveSession(true));
+    End();
+    EXPECT_EQ(Told([&] { Start(); }, IDYES), "");
     unsetenv("DISPLAY");
 }
 
