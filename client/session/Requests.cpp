@@ -9,6 +9,7 @@
 #include "platform/core/include/MsgWnd.h"
 
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -130,7 +131,11 @@ void Requests::SendQueued() {
                 break;
             }
             if (!next.local && int32_t(m_nextSend - clock) > 0) {
-                if (!m_timer) m_timer = SetThreadTimer(m_nextSend - clock, [this] { OnPauseEnd(); });
+                if (!m_timer)
+                    m_timer = SetThreadTimer(m_nextSend - clock, [this] {
+                        EndPause();
+                        SendQueued();
+                    });
                 break;
             }
             uint8_t* place = client->OpenWritePkt(uint32_t(next.packet.size()));
@@ -143,10 +148,8 @@ void Requests::SendQueued() {
     }
 }
 
-void Requests::OnPauseEnd() {
-    KillThreadTimer(m_timer);
-    m_timer = 0;
-    SendQueued();
+void Requests::EndPause() {
+    if (m_timer) KillThreadTimer(std::exchange(m_timer, 0));
 }
 
 void Requests::OnTimer() { SendQueued(); }

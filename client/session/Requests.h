@@ -11,6 +11,10 @@ class KwoMain;
 class Requests {
 public:
     explicit Requests(KwoMain& session) : m_session(session) {}
+    ~Requests() { EndPause(); }
+    Requests(const Requests&) = delete;
+    Requests& operator=(const Requests&) = delete;
+
     bool RqSnapshot(SymbolHandle symbol, const Operator& op, bool delayed, uint8_t chunks);
     bool RqLevelII(SymbolHandle symbol, const Operator& op, bool marketMakers);
     bool RqDBMsgs(const HistoryQuery& query, const Operator& op);
@@ -34,7 +38,7 @@ private:
     };
     Target FindTarget(SymbolHandle symbol) const;
     void SendQueued();
-    void OnPauseEnd();
+    void EndPause();
 
     KwoMain& m_session;
     std::deque<Waiting> m_queues[2]; // remote, local

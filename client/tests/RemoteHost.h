@@ -2,6 +2,7 @@
 #pragma once
 #include "ECommon/Globals.h"
 #include "client/include/DNS.h"
+#include "client/refdata/RefData.h"
 #include "client/session/KwoMain.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
@@ -39,6 +40,7 @@ protected:
         session.SetGlobals(&globals);
         session.Host().SetWindow(m_hWnd);
         session.CommonInitialisation();
+        TheRefData().officialSymbols.Clear(); // it outlasts the sessions of other tests, in memory and on the disk
     }
     void TearDown() override {
         ShutDownAtOnce();
