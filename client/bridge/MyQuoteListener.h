@@ -15,7 +15,7 @@ public:
     ~MyQuoteListener() override;
 
     void AddSymbolInfoRequest(std::unique_ptr<QSubscriber> subscriber);
-    void ResolveAnew(); // a split has changed what an option's name means
+    void ResolveAnew(); // an option's name means another one now
     void AddSnapshotRequest(std::unique_ptr<QSubscriber> subscriber);
     // For the answers of other adapters: whoever gets one joins the live data behind it, so from now on they are sent.
     void Follow();

@@ -48,7 +48,7 @@ public:
     virtual uint16_t GetSessionInfoID(SymbolHandle symbol) = 0; // number of its trading hours' text; 0: not known
     virtual std::vector<uint16_t> GetExchangeList(SymbolHandle symbol) = 0;
     virtual std::string MapOfficialSymbol(const char* text) = 0; // to the user form
-    virtual void AskAnew(SymbolHandle symbol) = 0;               // a split has changed which option it names: for its title and its past
+    virtual void AskAnew(SymbolHandle symbol) = 0;               // it names another option than before: for its title and its past
 
     // Live data by the key of a symbol. An operator leaves all lists and lookups when it is freed.
     virtual bool SubscribeRTMsgs(ServerKey key, const Operator& op, int list) = 0;

@@ -90,19 +90,26 @@ void OpFastSnapshot::OnQuoteError(IQuote*, int code) {
     Mark({Snap::Title, Snap::Symbol}); // the title tells it
 }
 
-// "ES 1!" goes on to the next contract, whose first trade is no step from the last one of the old contract. A split changes the strike that
-// an option's name means.
+// "ES 1!" goes on to the next contract, whose first trade is no step from the last one of the old contract.
 void OpFastSnapshot::FollowContract(const IQuote& quote, SummaryChanges& changed) {
     const int32_t date = GetQuoteLong(quote, IQuote::FIELD_EXPIRATION_DATE), before = std::exchange(m_expiryDate, date);
     double strike = m_strike;
     quote.GetDouble(IQuote::FIELD_STRIKE, strike);
     const double strikeBefore = std::exchange(m_strike, strike);
-    if (!before || (before == date && strikeBefore == strike)) return;
-    changed = m_quote.summary.GetPresent();
-    m_quote = {};
-    m_reader.Restart();
-    Mark({Snap::TickHistory, Snap::TickMagnitude, Snap::Title});
-    if (before == date && m_symbol) m_session.AskAnew(m_symbol);
+    if (before == date && strikeBefore == strike) return;
+    if (before) {
+        changed = m_quote.summary.GetPresent();
+        m_quote = {};
+        m_reader.Restart();
+        Mark({Snap::TickHistory, Snap::TickMagnitude, Snap::Title});
+    }
+    if (date && IsKnownAsOtherOption(quote)) m_session.AskAnew(m_symbol);
+}
+
+// After a split an option's name means another strike, and after its end next year's option, also when nobody followed the quote meanwhile.
+bool OpFastSnapshot::IsKnownAsOtherOption(const IQuote& quote) const {
+    std::string known;
+    return m_symbol && quote.GetBool(IQuote::FIELD_IS_OPTION) && m_session.GetSymbolTitle(m_symbol, known) && known != GetQuoteTitle(quote);
 }
 
 void OpFastSnapshot::Take(const IQuote& quote) {

@@ -40,6 +40,7 @@ private:
     void Subscribe();
     void Take(const IQuote& quote);
     void FollowContract(const IQuote& quote, SummaryChanges& changed);
+    bool IsKnownAsOtherOption(const IQuote& quote) const;
     void NoteUnmarked(const IQuote& quote);
 
     QuoteReader m_reader;
