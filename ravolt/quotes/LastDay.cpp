@@ -13,12 +13,26 @@ static int32_t DateNumber(ETime date) {
 
 LastDay LastDay::On(ETime date) { return LastDay(DateNumber(date)); }
 
+static struct {
+    std::string symbol;
+    int32_t lastDay = 0;
+} s_linked;
+
+static bool IsLinked(const std::string& symbol) { return CompareNoCase(GetSymbolWithoutPrefix(symbol), s_linked.symbol) == 0; }
+
+// Who clicks a window early notes its contract before the quote has told the day.
+static void CompleteLinked(const SnapshotSet& quote, int32_t day) {
+    char symbol[64] = {};
+    if (!s_linked.lastDay && quote.FillBuff(Snap::Symbol, symbol, sizeof symbol) && IsLinked(symbol)) s_linked.lastDay = day;
+}
+
 void LastDay::Read(const SnapshotSet& quote) {
     constexpr int kKnown = 0;
     if (m_isRead || quote.GetSymbolStatus() != kKnown) return;
     m_isRead = true;
     uint32_t day = 0;
     if (!quote.GetDWord(Snap::ExpirationDate, &day)) return;
+    CompleteLinked(quote, int32_t(day));
     if (!m_day) m_day = int32_t(day);
     m_nameMeansNext = int32_t(day) > m_day;
 }
@@ -29,16 +43,9 @@ bool LastDay::IsOver() const {
 
 std::string LastDay::Notice() const { return Format("Expired %02d/%02d/%04d", m_day / 100 % 100, m_day % 100, m_day / 10000); }
 
-static struct {
-    std::string symbol;
-    int32_t lastDay = 0;
-} s_linked;
-
 void NoteLinkedContract(const std::string& symbol, int32_t lastDay) {
     if (!lastDay) lastDay = LastDayOfLinked(symbol); // a window that has just opened it doesn't know yet
     s_linked = {GetSymbolWithoutPrefix(symbol), lastDay};
 }
 
-int32_t LastDayOfLinked(const std::string& symbol) {
-    return CompareNoCase(GetSymbolWithoutPrefix(symbol), s_linked.symbol) == 0 ? s_linked.lastDay : 0;
-}
+int32_t LastDayOfLinked(const std::string& symbol) { return IsLinked(symbol) ? s_linked.lastDay : 0; }

@@ -307,6 +307,9 @@ TEST_F(Rows, AWindowThatFollowsARowMeansItsContract) {
     EXPECT_EQ(chart(), 1);
     NoteLinkedContract("", 0); // he has typed it
     EXPECT_EQ(chart(), 0);
+    NoteLinkedContract(option, 0); // a click before the quote has told the day
+    EXPECT_EQ(chart(), 0);
+    EXPECT_EQ(LastDayOfLinked(option), 20990115);
 }
 
 TEST(Totals, MoneyOfSeveralCurrenciesHasNoSum) {
