@@ -1,5 +1,5 @@
 """The windows of an option and its alerts say that it has expired, left open over its end and after the next start: by then its name means
-next year's."""
+next year's. Who types it anew gets that one, and nothing of the old one."""
 import datetime
 import time
 
@@ -50,9 +50,16 @@ with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before i
     while desk.status()[0] > 12 * 3600:
         time.sleep(LOOK)
     say_so()
-
     desk.press("ctrl+s")
-    desk.end()
+
+    desk.click("(NYSE:XYZ XI,1)")
+    desk.type("XYZ XI\n")
+    desk.sees("NYSE:XYZ XI,1 -- XYZ DEC27 45 Put")
+    desk.sees("No bars of NYSE:XYZ XI to show.", inside="NYSE:XYZ XI,1 -- *")  # nobody has traded it yet
+    desk.press("alt+F4")
+    desk.click("No", inside="Save Workspace")
+    desk.click("Yes", inside="Close Data Manager?")
+    desk.until(lambda: desk.process.poll() is not None, "the program's end")
     desk.until(lambda: not (desk.home / "run/market").exists(), "the end of the market, whose clock is still Saturday's")
     monday = datetime.datetime(2026, 12, 21, 10, 30, tzinfo=NEW_YORK).timestamp()
     desk.environment["RAVOLT_CLOCK"] = f"{monday:.0f}@{time.time():.0f}"
