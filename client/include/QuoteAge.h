@@ -1,7 +1,13 @@
 // Until a day's first trade a quote goes on showing the prices of the day before, and sends them again. They are no news.
 #pragma once
-#include <cstdint>
+#include "ECommon/ETime.h"
+
+#include <optional>
 
 class SnapshotSet;
 
 bool IsFromEarlierDay(const SnapshotSet& quote, int16_t field);
+bool WasKnownAt(const SnapshotSet& quote, int16_t field, ETime time); // false for what outlasts the night
+
+// What the next session's first trade at this price makes of a field, also while the old value is cleared down.
+std::optional<double> ValueAfterOpening(const SnapshotSet& quote, int16_t field, double price);

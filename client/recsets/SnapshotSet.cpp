@@ -87,6 +87,12 @@ std::optional<double> SnapshotSet::GetExactValue(int16_t id) const {
 bool IsFromEarlierDay(const SnapshotSet& quote, int16_t field) {
     return quote.GetOperator() && quote.GetOperator()->IsFromEarlierDay(field);
 }
+bool WasKnownAt(const SnapshotSet& quote, int16_t field, ETime time) {
+    return quote.GetOperator() && quote.GetOperator()->WasKnownAt(field, time);
+}
+std::optional<double> ValueAfterOpening(const SnapshotSet& quote, int16_t field, double price) {
+    return quote.GetOperator() ? quote.GetOperator()->GetValueAfterOpening(field, price) : std::nullopt;
+}
 
 // The symbol
 

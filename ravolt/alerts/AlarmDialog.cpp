@@ -183,6 +183,8 @@ BOOL CDlgAlarmManual::OnInitDialog() {
     m_atOpening = m_values;
     const bool opensUnasked = m_alarm.m_state == AlarmState::kFired;
     GotoDlgCtrl(GetDlgItem(opensUnasked ? UINT(IDOK) : m_symbol.empty() ? kSymbol : kTarget));
+    m_directionDue = m_mode == kNew && !m_symbol.empty() && !m_values.target.empty();
+    ProposeDirection();
     return FALSE;
 }
 

@@ -398,11 +398,16 @@ bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge
 bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {
     if (readings.empty()) return false;
     bool changed = FollowIfDue(symbol);
+    const SnapshotSet& quote = *symbol.quote->Set();
+    uint32_t isOpen;
+    const bool isOver = quote.GetDWord(Snap::IsOpen, &isOpen) && !isOpen;
     for (auto& entry : symbol.m_alarms) {
         CAlarm& alarm = entry.second;
         if (!alarm.MayFire()) continue;
         const auto first = std::ranges::find_if(readings, [&](const FieldReading& reading) {
             if (reading.id != alarm.m_nField) return false;
+            // After the close its values come again with trades from outside the session, and with each whole record.
+            if (isOver && !alarm.m_bTriggerOnNextUpdate && WasKnownAt(quote, reading.id, alarm.m_tCreated)) return false;
             // On a split's morning the high of a year is still that of an old share.
             if (alarm.IsReachedBy(reading.value)
                 && alarm.IsReachedBy(InNewShares(reading.value, symbol.m_strExpr, *symbol.quote->Set(), reading.id)))

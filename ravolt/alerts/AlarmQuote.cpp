@@ -2,8 +2,9 @@
 
 #include "client/include/ArkwellClient.h"
 #include "client/include/QuoteAge.h"
-#include "ravolt/quotes/FieldCatalogue.h"
 #include "ravolt/quotes/SplitSince.h"
+
+#include <algorithm>
 
 namespace {
 enum SymbolStatus { kKnown = 0, kNotFound = 2 };
@@ -36,21 +37,34 @@ std::string AlarmQuote::Title() const {
     return text;
 }
 
-// Before a day's first trade the last price is still yesterday's. What was traded or offered since then is nearer to the next one.
-std::optional<double> AlarmQuote::PriceBeforeOpen() const {
-    const auto todays = [&](int16_t field) { // in today's shares
-        return IsFromEarlierDay(*m_set, field) ? std::nullopt : m_set->GetExactValue(field);
+// Also from outside the session, in today's shares. Where the book has moved on since the last trade, the next one will be within it.
+std::optional<double> AlarmQuote::NewestPrice() const {
+    const auto known = [&](int16_t field) -> std::optional<double> {
+        double value;
+        if (!m_set->GetDouble(field, &value)) return {};
+        return IsFromEarlierDay(*m_set, field) ? InNewShares(value, Expression(), *m_set, field) : value;
     };
-    if (const auto traded = todays(Snap::ExtendedLast)) return traded;
-    const auto bid = todays(Snap::BestBid), ask = todays(Snap::BestAsk);
-    return bid && ask && *bid > 0 && *ask > 0 ? std::optional((*bid + *ask) / 2) : std::nullopt;
+    const auto time = [&](int16_t field) {
+        uint32_t value;
+        return m_set->GetDWord(field, &value) ? value : 0;
+    };
+    const auto traded = known(Snap::ExtendedLast), last = traded ? traded : known(Snap::Last);
+    const auto bid = known(Snap::BestBid), ask = known(Snap::BestAsk);
+    const bool isInBook =
+        last && bid && ask && 0 < *bid && *bid <= *ask && std::min(time(Snap::BidTime), time(Snap::AskTime)) > time(Snap::TradeTime);
+    return isInBook ? std::clamp(*last, *bid, *ask) : last;
 }
 
+// An alert that is set between two sessions waits for the next one, which begins where the market stands now, and counts from zero.
 std::optional<double> AlarmQuote::Present(int16_t field) const {
-    if (field == Snap::Last && IsFromEarlierDay(*m_set, field))
-        if (const auto price = PriceBeforeOpen()) return price;
-    const bool beginsAnew = FindQuoteField(field).format == FieldFormat::Count && IsFromEarlierDay(*m_set, field);
-    return beginsAnew ? std::optional(0.0) : ValueInNewShares(Expression(), *m_set, field);
+    const std::string symbol = Expression();
+    uint32_t isOpen;
+    const bool isBetween = IsFromEarlierDay(*m_set, Snap::Last) || (m_set->GetDWord(Snap::IsOpen, &isOpen) && !isOpen);
+    const auto price = isBetween ? NewestPrice() : std::nullopt;
+    if (!price) return ValueInNewShares(symbol, *m_set, field);
+    const double newForOld = InNewShares(1, symbol, *m_set, Snap::Last); // on a split's morning the quote still counts old shares
+    const auto value = ValueAfterOpening(*m_set, field, *price / newForOld);
+    return value ? std::optional(InNewShares(*value, symbol, *m_set, field)) : value;
 }
 
 void AlarmQuote::OnUpdate(SnapshotSet*, uint8_t, const uint8_t*) {

@@ -18,10 +18,10 @@ public:
     bool IsNotFound() const;
     std::string Expression() const;
     std::string Title() const;
-    std::optional<double> Present(int16_t field) const; // what today has brought so far: before the open no volume
+    std::optional<double> Present(int16_t field) const; // from which the next one comes: between two sessions no volume
 
 private:
-    std::optional<double> PriceBeforeOpen() const;
+    std::optional<double> NewestPrice() const;
     void OnUpdate(SnapshotSet*, uint8_t, const uint8_t*) override;
 
     SnapshotSet* const m_set;

@@ -286,9 +286,16 @@ std::optional<double> SnapshotCore::GetExactValue(int16_t field) {
     return ExactPrice(isCount ? int64_t(value) : int32_t(value), type);
 }
 
+static bool BeginsWithSession(uint8_t index) {
+    constexpr uint8_t kFirstOfCompany = 64,
+                      kOthers[] = {Sum::Bid,          Sum::BidSize,  Sum::BestBid,     Sum::BestBidSize,   Sum::Ask,
+                                   Sum::AskSize,      Sum::BestAsk,  Sum::BestAskSize, Sum::PreviousClose, Sum::LastClose,
+                                   Sum::OpenInterest, Sum::YearHigh, Sum::YearLow,     Sum::Settlement,    Sum::AverageVolume};
+    return index < kFirstOfCompany && std::ranges::find(kOthers, index) == std::end(kOthers);
+}
+
 // The time of the trade, bid or ask that a place of the summary follows; none for what outlasts the night.
-ETime SnapshotCore::OriginOf(uint8_t index) const {
-    constexpr uint8_t kFirstOfCompany = 64;
+ETime SnapshotCore::OriginOfPlace(uint8_t index) const {
     switch (index) {
     case Sum::Bid:
     case Sum::BidSize:
@@ -299,29 +306,50 @@ ETime SnapshotCore::OriginOf(uint8_t index) const {
     case Sum::BestAsk:
     case Sum::BestAskSize: return m_quote.ask.time;
     case Sum::ExtendedLast: return m_quote.trade.time;
-    case Sum::PreviousClose:
-    case Sum::LastClose:
-    case Sum::OpenInterest:
-    case Sum::YearHigh:
-    case Sum::YearLow:
-    case Sum::Settlement:
-    case Sum::AverageVolume: return {};
     default:
-        if (index >= kFirstOfCompany) return {};
+        if (!BeginsWithSession(index)) return {};
         return m_quote.last ? m_quote.last.time : ETime(uint32_t(Value(Sum::TradeTime).value_or(0)));
     }
 }
 
+// Of several the oldest.
+ETime SnapshotCore::OriginOf(int16_t field) const {
+    ETime oldest;
+    if (const ComputedField* computed = FindComputedField(field)) {
+        for (const uint8_t index : computed->inputs)
+            if (const ETime origin = OriginOfPlace(index); origin != ETime() && (oldest == ETime() || origin < oldest)) oldest = origin;
+    } else if (const SnapshotField* row = FindSnapshotField(field)) {
+        oldest = OriginOfPlace(row->index);
+    }
+    return oldest;
+}
+
 // Markets that don't close at midnight have none: what was traded a moment ago is news.
 bool SnapshotCore::IsFromEarlierDay(int16_t field) const {
-    const uint32_t now = m_session.GetServerETime().GetValue();
-    const auto isOld = [&](uint8_t index) {
-        const uint32_t origin = OriginOf(index).GetValue();
-        return origin && origin / ETime::kDay < now / ETime::kDay && now - origin > ETime::kHour;
-    };
-    if (const ComputedField* computed = FindComputedField(field)) return std::ranges::any_of(computed->inputs, isOld);
-    const SnapshotField* row = FindSnapshotField(field);
-    return row && isOld(row->index);
+    const uint32_t now = m_session.GetServerETime().GetValue(), origin = OriginOf(field).GetValue();
+    return origin && origin / ETime::kDay < now / ETime::kDay && now - origin > ETime::kHour;
+}
+
+bool SnapshotCore::WasKnownAt(int16_t field, ETime time) const {
+    const ETime origin = OriginOf(field);
+    return origin != ETime() && origin + GetMinutesDelayed() * ETime::kMinute <= time;
+}
+
+// The formulas of the computed fields answer for a quote as it will be then.
+std::optional<double> SnapshotCore::GetValueAfterOpening(int16_t field, double price) {
+    QuoteState next = m_quote;
+    const auto last = Value(Sum::Last);
+    if (!last) return GetExactValue(field);
+    for (int index = 0; index < 256; ++index)
+        if (BeginsWithSession(uint8_t(index)) && next.summary.HasField(uint8_t(index))) next.summary.SetValue(uint8_t(index), 0);
+    next.summary.SetValue(Sum::PreviousClose, *last);
+    for (const uint8_t index :
+         {Sum::Last, Sum::ExtendedLast, Sum::Open, Sum::High, Sum::Low, Sum::Vwap, Sum::Trade2, Sum::Trade3, Sum::Trade4, Sum::Trade5})
+        next.summary.SetValue(index, int32_t(PriceToUnits(price, next.summary.GetPriceType())));
+    std::swap(m_quote, next);
+    const auto value = GetExactValue(field);
+    std::swap(m_quote, next);
+    return value;
 }
 
 uint32_t SnapshotCore::RetDWord(int16_t field) {

@@ -31,6 +31,8 @@ public:
     bool GetDouble(int16_t field, double* out) override;
     std::optional<double> GetExactValue(int16_t field) override;
     bool IsFromEarlierDay(int16_t field) const override;
+    bool WasKnownAt(int16_t field, ETime time) const override;
+    std::optional<double> GetValueAfterOpening(int16_t field, double price) override;
     void SetWatching(SnapshotSet* set, bool watching) override;
     uint32_t RetDWord(int16_t field) override;
     bool FillBuff(int16_t field, std::string& text) override;
@@ -68,7 +70,8 @@ private:
     void TellHost();             // that FlushChanges has work
     void MarkFieldsOf(const SummaryChanges& places);
     std::optional<int32_t> Value(uint8_t index) const;
-    ETime OriginOf(uint8_t index) const;
+    ETime OriginOfPlace(uint8_t index) const;
+    ETime OriginOf(int16_t field) const;
     std::string ClockText(const QuoteTime& time) const;
     void OnTrade(const ETrade& trade, bool newLast);
     void CheckPrices(bool wasTrade);
