@@ -63,6 +63,7 @@ public:
     virtual void ShowExpressionInToolbar(const std::string& /*expression*/, ShowExpressionOptions = {}) {}
     virtual bool GetToolbarExpression(std::string& /*text*/, bool /*map*/, bool /*withInterval*/) { return false; }
     virtual bool GetToolbarInterval(std::string& /*text*/) const { return false; }
+    virtual bool HasTypedSymbol() const { return false; } // which no window has taken yet
     virtual void EnableToolbarSymbol(bool /*enable*/) {}
     virtual void ForwardKeyToToolbar(UINT /*character*/) {}
     virtual void AddRecentSymbol(const std::string& /*symbol*/) {}

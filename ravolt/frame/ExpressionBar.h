@@ -36,6 +36,7 @@ public:
     void DropTyped();                                                                         // back to what is in force
     void ForwardKey(UINT character);
     bool IsTyping() const;                                  // what is in the boxes isn't applied yet
+    bool HasTypedSymbol() const;                            // half-typed, or refused with its interval
     bool TakesInput(const MSG& message);                    // of the frame's keys and clicks, before anybody else
     bool LeavesToView(const MSG& message);                  // arrows and the like, after Enter
     void KeepDuring(const std::function<void()>& activate); // the main window comes back, from a dialog for instance

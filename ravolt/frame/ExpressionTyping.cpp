@@ -27,6 +27,8 @@ bool ExpressionBar::IsTyping() const {
     return IsWriting() && m_typedFor == Frame().GetTopView() && (HasFocus(*SymbolBox()) || HasFocus(*IntervalBox()));
 }
 
+bool ExpressionBar::HasTypedSymbol() const { return m_typed.symbol && (!IsWriting() || m_typedFor == Frame().GetTopView()); }
+
 void ExpressionBar::DropTyped() {
     if (IsWriting() || m_typed.symbol) {
         SymbolBox()->SetWindowText(m_strToolbarSymbol);

@@ -56,6 +56,7 @@ public:
     void ShowExpressionInToolbar(const std::string& expression, ShowExpressionOptions options) override;
     bool GetToolbarExpression(std::string& text, bool map, bool withInterval) override;
     bool GetToolbarInterval(std::string& text) const override;
+    bool HasTypedSymbol() const override;
     void EnableToolbarSymbol(bool enable) override;
     void ForwardKeyToToolbar(UINT character) override;
     std::string TranslateSymbol(const std::string& text) const override;

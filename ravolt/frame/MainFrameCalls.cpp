@@ -67,6 +67,7 @@ bool CMainFrame::GetToolbarExpression(std::string& text, bool map, bool withInte
     return m_expression && m_expression->GetExpression(text, map, withInterval);
 }
 bool CMainFrame::GetToolbarInterval(std::string& text) const { return m_expression && m_expression->GetInterval(text); }
+bool CMainFrame::HasTypedSymbol() const { return m_expression && m_expression->HasTypedSymbol(); }
 void CMainFrame::EnableToolbarSymbol(bool enable) {
     if (m_expression) m_expression->EnableSymbol(enable);
 }

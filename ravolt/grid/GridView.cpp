@@ -31,8 +31,8 @@ GridView::GridView(ColumnStrip& columns, const GridHabits& habits) : m_columns(c
         return TRUE;
     });
     BindCommand(ID_ADD_ALERT, ID_ADD_ALERT, CN_COMMAND, [this](UINT) {
-        AlarmPreset preset = ChosenForAlert();
-        if (preset.symbol.empty()) return FALSE;
+        AlarmPreset preset = Frame().HasTypedSymbol() ? AlarmPreset{} : ChosenForAlert();
+        if (preset.symbol.empty()) return FALSE; // the expression bar's
         preset.field = int16_t(Prefs().m_nAlertFieldIxDefault);
         preset.parent = this;
         Frame().AskNewAlarm(preset);
@@ -198,6 +198,8 @@ void GridView::SetCursorLine(int line) {
     RevealCursor(line);
     m_cursorPlaced = m_cursorIsLatest = true;
     OnCursorPlaced();
+    const std::string chosen = Frame().IsTopView(this) && !Frame().IsReadingWorkspace() ? ChosenForAlert().symbol : "";
+    if (!chosen.empty()) Frame().ShowExpressionInToolbar(chosen); // which always names what Ctrl+A means
 }
 
 void GridView::TurnPage(UINT code) {
