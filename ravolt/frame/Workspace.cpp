@@ -81,8 +81,8 @@ static std::string HotkeyFile() { return PathJoin(GetUserFolder(), "HotkeyWorksp
 static std::string WelcomeFile() { return PathJoin(GetUserFolder(), "Welcome To Ravolt Plus 6.0.rvw"); }
 static bool IsUnsavedWelcome(const std::string& path) { return CompareNoCase(path, WelcomeFile()) == 0 && !FileExists(path); }
 
-// What shutdowns have kept of a workspace. There may be several, as long as none has been opened.
-constexpr int kMostKept = 9;
+// What shutdowns have kept of a workspace. Each one that he puts off stays, beside those that follow.
+constexpr int kMostKept = 999;
 static std::string KeptFile(const std::string& path, int number) {
     return Format("%s-unsaved%d", path.empty() ? PathJoin(GetUserFolder(), "Unnamed.rvw") : path, number);
 }
@@ -211,14 +211,14 @@ bool Workspace::OpenUnsaved(const std::string& path) {
     if (DataTestRun::Current() || !HasDisplay()) return false;
     FileStatusInfo saved, kept;
     if (!path.empty()) FileStatus(path, saved);
-    for (int number = kMostKept; number > 0; --number) { // the newest first
+    for (int number = kMostKept; number > 0; --number) { // the newest; older ones are asked for at later starts
         const std::string file = KeptFile(path, number);
         if (!FileStatus(file, kept)) continue;
         const bool savedSince = saved.write > kept.write, asks = savedSince || Prefs().m_nSavePromptChoice != kAlwaysSave;
         const UINT buttons = MB_YESNOCANCEL | (savedSince ? UINT(MB_DEFBUTTON3) : 0u);
         const int answer = asks ? AfxMessageBox(UnsavedQuestion(path, kept, savedSince), MB_ICONQUESTION | buttons) : IDYES;
         if (answer == IDNO) std::ignore = DeleteFile(file);
-        if (answer != IDYES) continue;
+        if (answer != IDYES) return false;
         if (!Read(file)) return OfferRemains("What was kept", file);
         if (FileExists(path))
             NameRestored(path, m_mapWorkspaceProblems.empty());
