@@ -57,7 +57,8 @@ void Closing::OnClose() {
     if (unattended || (m_frame.m_alarms->MayClose() && ProcessDirtyWorkspace())) {
         if (m_frame.m_workspace) m_frame.m_workspace->MarkDirty(false); // what was declined is not kept by a logout that comes now
         Begin(!unattended);
-    }
+    } else
+        m_frame.m_connection->OnEndCalledOff();
     m_asking = false;
 }
 

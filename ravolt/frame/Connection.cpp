@@ -342,7 +342,13 @@ void Connection::OnAccountRefused() {
     do given = AskZentrikAccount(user, password);
     while (!given && !AskToExit(m_frame));
     m_askingAgain = false;
+    m_lacksAccount = !given;
     if (given) CGlobalsHelper::ChangeAccount(user, password);
+}
+
+// Who would end the program for want of an account, and stays after all, is asked for it again.
+void Connection::OnEndCalledOff() {
+    if (std::exchange(m_lacksAccount, false) && !Session().zentrikReady) m_frame.PostMessage(WM_OMBRISKCLIENT_CONNECTION, kAccountRefused);
 }
 
 // ---- Ready

@@ -21,6 +21,7 @@ public:
     void OnQuotesConnected();
     void OnQuotesLost(); // the program is not ready until the permissions come again
     bool HasQuotes() const { return m_quotesConnected; }
+    void OnEndCalledOff();
     void CloseStandByBox();
     void CloseBoxes(); // at the end
     const std::string& ArkwellUser() const { return m_strArkwellSendUser; }
@@ -56,7 +57,7 @@ private:
     std::unique_ptr<DlgModelessMsg> m_pStandByBox;
     HWND m_syncFilesWindow = 0; // which the user may have closed
     std::string m_strArkwellSendUser;
-    bool m_sessionEnded = false, m_askingAgain = false;
+    bool m_sessionEnded = false, m_askingAgain = false, m_lacksAccount = false;
     bool m_quotesConnected = false;
     int m_nZentrikLogonAttempts = 0, m_nArkwellLogonAttempts = 0;
     int m_completedLogons = 0;
