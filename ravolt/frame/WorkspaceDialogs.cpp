@@ -8,12 +8,13 @@
 #include "platform/ui/include/ListBox.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/base/SavePrompt.h"
 
 using namespace dlg;
 
 // ---- Save it?
 
-constexpr UINT kQuestion = 1142;
+constexpr UINT kQuestion = 1142, kSaveChoice = 1851;
 static const DlgRow s_saveRows[] = {
     Label(kQuestion, "").Size(330),
     Push(IDYES, "&Yes"),
@@ -21,14 +22,16 @@ static const DlgRow s_saveRows[] = {
     Push(IDCANCEL, "&Cancel"),
     Push(CFoldingDialog::kOptions, "Options"),
     Group("When opening a workspace or closing Ravolt...", CFoldingDialog::kFolded),
-    Choice(1851, "", &CDlgSaveWorkspace::m_option,
-           {"Always remind me to save workspace changes", "Never remind me to save workspace changes",
-            "Save workspace changes automatically"}),
+    Choice(kSaveChoice, "", &CDlgSaveWorkspace::m_option, SavePromptChoices()),
 };
 
 CDlgSaveWorkspace::CDlgSaveWorkspace(const std::string& question, int option, CWnd* parent)
     : CFoldingDialog(231, "Save Workspace", s_saveRows, this, parent), m_option(option), m_question(question) {
     OnCommandRange(IDYES, IDNO, &CDlgSaveWorkspace::Answer);
+    BindCommand(kSaveChoice, kSaveChoice, CBN_SELCHANGE, [this](UINT) {
+        TellSavePromptRisk(static_cast<CComboBox*>(GetDlgItem(kSaveChoice))->GetCurSel());
+        return TRUE;
+    });
 }
 
 BOOL CDlgSaveWorkspace::OnInitDialog() {

@@ -7,6 +7,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/ListBox.h"
 #include "ravolt/base/NamedUrls.h"
+#include "ravolt/base/SavePrompt.h"
 #include "ravolt/panes/ChartPrefPool.h"
 
 #include <algorithm>
@@ -39,9 +40,7 @@ constexpr UINT kSaveChoice = 1851;
 
 static std::vector<DlgRow> WorkspaceRows() {
     return {Group("When opening a workspace or closing Ravolt..."),
-            Choice(kSaveChoice, "", Drafted(&P::m_nSavePromptChoice),
-                   {"Always remind me to save workspace changes", "Never remind me to save workspace changes",
-                    "Save workspace changes automatically"}),
+            Choice(kSaveChoice, "", Drafted(&P::m_nSavePromptChoice), SavePromptChoices()),
             Group("Format of information on child window title bars, by example:"),
             Choice(2447, "", Drafted(&P::m_nChildWindowTitleFormat),
                    {"Microsoft Corporation, 5 minute", "Microsoft Corporation, 5 ", "NASDAQ:MSFT,5 minute",
@@ -69,14 +68,7 @@ void CMainPropertyPage_Workspaces::DoDataExchange(CDataExchange& dx) {
     m_draft[&P::m_bSavePrompt] = m_draft[&P::m_nSavePromptChoice] != kNeverSave; // older versions know only this
 }
 
-void CMainPropertyPage_Workspaces::OnSaveChoice() {
-    if (static_cast<CComboBox*>(GetDlgItem(kSaveChoice))->GetCurSel() != kAlwaysSave) return;
-    AfxMessageBox("Note: The 'Save workspace changes automatically' option\r\ncan lead to the loss of the ability to undo accidental\r\n"
-                  "changes to the workspace. Normally, when one makes an\r\nerror in a workspace, one has the choice of not saving\r\n"
-                  "the change, and reloading the original workspace. This\r\noption could automatically save the unwanted change\r\n"
-                  "before you had a chance to reload the original version.\r\n",
-                  MB_ICONASTERISK, "Save-Workspace Options");
-}
+void CMainPropertyPage_Workspaces::OnSaveChoice() { TellSavePromptRisk(static_cast<CComboBox*>(GetDlgItem(kSaveChoice))->GetCurSel()); }
 
 // ---- Display
 
