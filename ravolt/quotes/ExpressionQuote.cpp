@@ -25,7 +25,7 @@ static std::vector<std::string> FollowedSymbols(const std::string& symbol) {
 }
 
 void ExpressionQuote::Open(const std::string& symbol) {
-    constexpr UINT kPeriodMs = 1000;
+    constexpr UINT kPeriodMs = 250; // whoever saves at once saves the last day, too
     if (symbol == m_symbol && !m_legs.empty()) return;
     if (symbol != m_symbol) m_lastDay = LastDay(LastDayOfLinked(symbol));
     Close();
