@@ -87,7 +87,7 @@ bool LineDrag::FixPoint(const ChartAxes& axes, CPoint point, bool released) {
 
 bool LineDrag::OnButton(const ChartAxes& axes, CPoint point, UINT flags, bool released) {
     Drag(axes, point, flags);
-    const bool done = m_kind == kPlacing ? FixPoint(axes, point, released) : m_kind == kDragging || !released;
+    const bool done = m_kind == kPlacing ? FixPoint(axes, point, released) : m_kind == kDragging || released;
     if (done && m_point != kWhole && HasChanged()) m_line.EndDrag();
     return done;
 }

@@ -179,6 +179,7 @@ void PaneLines::CopyHitLine() {
     AbandonNewLine();
     const CLine* line = GetHitLine();
     if (!line || !Axes().IsReady()) return;
+    ReleaseSelectedLine(); // or Delete would take the original, not the copy
     m_pNewLine = line->Clone();
     m_pNewLine->SetState(CLine::kBeingPlaced);
     InvalidateExtent(*m_pNewLine);
