@@ -99,6 +99,8 @@ HTREEITEM AlarmTree::AlarmBeside(HTREEITEM leaving) const {
         for (HTREEITEM item = GetChildItem(node); item; item = GetNextSiblingItem(item)) {
             if (item == leaving || node == leaving)
                 passed = true;
+            else if (!m_manager.Find(AlarmOf(item))) // deleted in the same turn
+                continue;
             else if (passed)
                 return item;
             else
@@ -107,34 +109,43 @@ HTREEITEM AlarmTree::AlarmBeside(HTREEITEM leaving) const {
     return above;
 }
 
-void AlarmTree::Remove(AlarmId id) {
-    const auto entry = m_items.extract(id);
-    if (!entry) return;
-    const HTREEITEM item = entry.mapped().handle, node = GetParentItem(item);
+// Of what is chosen, or beside it, when many have been deleted at once.
+AlarmId AlarmTree::Remaining(HTREEITEM chosen) const {
+    if (!GetParentItem(chosen)) return 0;
+    for (const AlarmId id : AlarmsUnder(chosen))
+        if (m_manager.Find(id)) return id;
+    return AlarmOf(AlarmBeside(chosen));
+}
+
+void AlarmTree::Remove(const Item& removed) {
+    const HTREEITEM item = removed.handle, node = GetParentItem(item);
     const bool isLast = GetChildItem(node) == item && !GetNextSiblingItem(item);
     const HTREEITEM leaving = isLast ? node : item, chosen = GetSelectedItem();
     if (chosen == item || chosen == leaving) {
         // Whoever deletes one after the other goes on beside it. Where one has fired, the next key would mean another symbol's alerts.
-        const HTREEITEM next = m_manager.Find(id) ? m_triggeredRoot : AlarmBeside(leaving);
+        const AlarmId id = AlarmOf(item);
+        const HTREEITEM next = !m_manager.Find(id) ? AlarmBeside(leaving) : chosen == item ? ItemOf(id) : m_triggeredRoot;
         SelectItem(next);
         m_toSelect = AlarmOf(next);
     }
     DeleteItem(leaving);
-    if (isLast) m_nodes.erase(entry.mapped().node);
+    if (isLast) m_nodes.erase(removed.node);
 }
 
 void AlarmTree::OnAlarmChanged(AlarmId id) {
     if (++m_changesInTurn > kMostSingleChanges) return;
     const CAlarm* alarm = m_manager.Find(id);
     if (const auto shown = m_items.find(id); alarm && shown != m_items.end() && shown->second.text == AlarmText(*alarm, kGap)) return;
-    const bool isNew = !ItemOf(id), isChosen = !isNew && GetSelectedItem() == ItemOf(id), isAnyChosen = GetParentItem(GetSelectedItem());
-    Remove(id);
-    if (!alarm) return;
-    Insert(*m_manager.SymbolOf(id), *alarm, kGap);
-    const HTREEITEM node = GetParentItem(ItemOf(id));
-    for (const HTREEITEM above : {node, GetParentItem(node)}) Expand(above, TVE_EXPAND);
-    // One that fires leaves the choice alone: the user's next key is meant for what he has chosen.
-    if (isNew || isChosen || (!isAnyChosen && !m_toSelect)) m_toSelect = id;
+    const bool isAnyChosen = GetParentItem(GetSelectedItem());
+    const auto before = m_items.extract(id);
+    if (alarm) {
+        Insert(*m_manager.SymbolOf(id), *alarm, kGap);
+        const HTREEITEM node = GetParentItem(ItemOf(id));
+        for (const HTREEITEM above : {node, GetParentItem(node)}) Expand(above, TVE_EXPAND);
+        // One that fires leaves the choice alone: the user's next key is meant for what he has chosen.
+        if (!before || (!isAnyChosen && !m_toSelect)) m_toSelect = id;
+    }
+    if (before) Remove(before.mapped()); // last, so that the choice goes from the old line to the new one, and the list stays where it is
 }
 
 void AlarmTree::OnTitleChanged(const CAlarmSymbol& symbol) {
@@ -144,7 +155,7 @@ void AlarmTree::OnTitleChanged(const CAlarmSymbol& symbol) {
 
 void AlarmTree::OnAlarmsSaved(bool) {
     if (std::exchange(m_changesInTurn, 0) > kMostSingleChanges) {
-        if (!m_toSelect) m_toSelect = AlarmOf(GetSelectedItem());
+        if (!m_manager.Find(m_toSelect)) m_toSelect = Remaining(GetSelectedItem());
         m_items.clear();
         m_nodes.clear();
         DeleteAllItems();

@@ -35,8 +35,9 @@ private:
     void InsertAll();
     void ShowHint(); // how to add the first one
     void Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap);
-    void Remove(AlarmId id);
+    void Remove(const Item& removed);
     HTREEITEM AlarmBeside(HTREEITEM leaving) const;
+    AlarmId Remaining(HTREEITEM chosen) const;
 
     CAlarmManager& m_manager;
     CImageList m_images;

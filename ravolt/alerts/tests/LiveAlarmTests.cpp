@@ -297,6 +297,16 @@ TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
     EXPECT_EQ(AllAlarms(Manager()).size(), 4u);
     EXPECT_THAT(deleteFrom(waiting[1], 4), ElementsAre("Last <= 2.00", "Last <= 3.00", "Last <= 4.00", "Last <= 1.00"));
     EXPECT_TRUE(AllAlarms(Manager()).empty());
+
+    std::vector<AlarmId> ofOneSymbol;
+    for (int target = 1; target <= 25; ++target)
+        ofOneSymbol.push_back(Manager().AddAlarm("IBM", AlarmAt(kAtOrBelow, Format("%d", target).c_str())));
+    const AlarmId below = Manager().AddAlarm("XYZ", AlarmAt(kAtOrBelow, "4"));
+    EndTurn();
+    Tree().SelectItem(Tree().GetParentItem(Tree().ItemOf(ofOneSymbol[0])));
+    Manager().DeleteAlarms(ofOneSymbol);
+    EndTurn();
+    EXPECT_EQ(Tree().GetSelectedItem(), Tree().ItemOf(below));
 }
 
 TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndKeepsWhatWasTyped) {
