@@ -53,6 +53,7 @@ bool LooksLikeSymbol(const std::string& text) {
     if (root.empty() || (root.size() > kLongestRoot && !HasDigit(root))) return false;
     if (blank == std::string::npos) return true;
     const std::string ending = text.substr(blank + 1); // of an option or a future
+    if (IsNumber(ending)) return false;                // a position or a price
     return ending.size() <= kLongestEnding && (HasDigit(ending) || ending.size() == kOptionCode || ending == "#F" || ending == "#f");
 }
 
@@ -79,11 +80,13 @@ size_t FindSymbolColumn(std::span<const Fields> table) {
     return 0;
 }
 
-// "IBM MSFT XYZ", as in a mail. Two words may be one option or future.
+// "IBM MSFT XYZ" or "IBM 100", as in a mail. Two words may be one option or future.
 Fields SplitWords(const std::string& line) {
     const Fields words = Split(line, ' ', false);
     const auto isSymbol = [](const std::string& word) { return LooksLikeSymbol(word) && !HasDigit(word); };
-    return words.size() > 2 && !line.starts_with('#') && std::ranges::all_of(words, isSymbol) ? words : Fields{line};
+    const auto isEither = [&](const std::string& word) { return isSymbol(word) || IsNumber(word); };
+    if (words.size() < 2 || (words.size() == 2 && LooksLikeSymbol(line)) || line.starts_with('#')) return {line};
+    return isSymbol(words.front()) && std::ranges::all_of(words, isEither) ? words : Fields{line};
 }
 
 } // namespace
@@ -106,8 +109,10 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
     std::vector<Fields> table;
     for (const std::string& line : lines) table.push_back(line.starts_with('#') ? Fields{Trim(line)} : SplitFields(line));
     if (std::ranges::all_of(table, [](const Fields& fields) { return fields.size() == 1; })) {
-        for (const Fields& fields : table)
-            for (const std::string& symbol : SplitWords(fields[0])) take(symbol, true);
+        for (const Fields& fields : table) {
+            const Fields words = SplitWords(fields[0]);
+            for (const std::string& word : words) take(word, words.size() == 1 || !IsNumber(word));
+        }
         return pasted;
     }
     const bool hasTabs = std::ranges::any_of(lines, [](const std::string& line) { return line.find('\t') != std::string::npos; });

@@ -110,6 +110,8 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
         {{"37.85"}, {}, {"37.85"}},
         {{"XYZ - IBM", "6758", "ibm * 2", "RSI(IBM,14)", "ES H2:M2"}, {"6758", "ES H2:M2"}, {"XYZ - IBM", "ibm * 2", "RSI(IBM,14)"}},
         {{"IBM MSFT XYZ", "EUR A0-FX", "#old ones too"}, {"IBM", "MSFT", "XYZ", "EUR A0-FX", "#old ones too"}, {}},
+        {{"AAPL MSFT", "ibm f", "IBM KO", "ES H7"}, {"AAPL", "MSFT", "ibm", "f", "IBM KO", "ES H7"}, {}},
+        {{"AAPL 100", "MSFT 200 44.06"}, {"AAPL", "MSFT"}, {"100", "200", "44.06"}},
         {{"SAP-FSE\tSAP\t57,73", "VOD-LSE\tVODAFONE\t51,75"}, {"SAP-FSE", "VOD-LSE"}, {"SAP", "57", "73", "VODAFONE", "51", "75"}},
     };
     for (const auto& [lines, symbols, leftOut] : kCases) {
