@@ -95,6 +95,8 @@ void CDlgOptions1::OnOK() {
     if (!UpdateData(TRUE)) return;
     m_request.m_root = AsField(m_values.root);
     m_request.m_kind = kKinds[std::max(m_values.kind, 0)];
+    if (m_request.m_kind == Request::kFutures) // of ES H7 those of ES
+        m_request.m_root = m_request.m_root.substr(0, m_request.m_root.find(' '));
     m_request.m_expirations = static_cast<Picker*>(GetDlgItem(kPicker))->GetData().GetCode();
     m_request.m_putCall = kSides[std::max(m_values.side, 0)];
     CDialog::OnOK();
