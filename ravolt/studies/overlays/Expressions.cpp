@@ -335,15 +335,16 @@ public:
     // What has expired says so in the colour of its line, and hides no bars.
     void DrawForeground(CDC& dc) override {
         if (!m_pane.GetTRecordSet()) return; // an empty chart has a notice of its own
-        const int saved = dc.SaveDC(), height = m_pane.GetLabelHeight();
+        const int saved = dc.SaveDC();
         dc.SetTextAlign(TA_CENTER | TA_TOP);
         dc.SetBkMode(TRANSPARENT);
-        int top = m_pane.GetRect().top + std::max(m_pane.GetView().GetCoveredHeight(), height);
+        int top = m_pane.GetRect().top + std::max(m_pane.GetView().GetCoveredHeight(), m_pane.GetLabelHeight());
         for (const auto& instance : m_instances) {
             if (instance->IsHidden() || !instance->Settings().As<Expression>().HasExpired()) continue;
             dc.SetTextColor(instance->Plan().curves.front().color);
-            dc.TextOut(m_pane.GetRect().CenterPoint().x, top, ExpressionQuote::EndNotice(TextOf(*instance)));
-            top += height;
+            const std::string notice = ExpressionQuote::EndNotice(TextOf(*instance));
+            dc.TextOut(m_pane.GetRect().CenterPoint().x, top, notice);
+            top += dc.GetTextExtent(notice).cy;
         }
         dc.RestoreDC(saved);
     }
