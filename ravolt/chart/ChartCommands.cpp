@@ -127,6 +127,7 @@ ChartCommands::ChartCommands(EChartView& view) : ChartPart(view) {
     OnCommand(ID_FONT, &ChartCommands::OnFont);
     OnCommand(ID_COLORS, &ChartCommands::OnColors);
     Bind(ID_FILTER, [this] { m_view.m_expression.OnFilter(); });
+    BindCheck(ID_FILTER, [this] { return m_view.m_expression.LeavesOutTrades(); });
     OnCommand(ID_EMIT_TICK, &ChartCommands::OnEmitTick);
     Bind(ID_LOCK_CURSOR, [this] { m_view.m_bCursorLocked = !m_view.m_bCursorLocked; });
     BindCheck(ID_LOCK_CURSOR, [this] { return m_view.m_bCursorLocked; });

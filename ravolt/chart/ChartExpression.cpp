@@ -56,6 +56,12 @@ void ChartExpression::OnFilter() {
     if (m_tickFilter.DoModal() == IDOK && !Kept().empty()) ChangeExprByUser(Kept(), false);
 }
 
+bool ChartExpression::LeavesOutTrades() const {
+    const BidAskSalesFilteringOptions& filter = m_tickFilter.m_options;
+    return filter.m_bFilterByVolume || filter.m_bFilterByExchange || filter.m_bFilterByPrice
+           || (filter.m_bFilterByType && !filter.m_bTrades);
+}
+
 static std::unique_ptr<MapSymbol_FindTagOrChain> FindSymbolMap(const std::string& expression) {
     if (Globals().m_LogonSettings.UseZentrik) return nullptr;
     auto map = std::make_unique<MapSymbol_FindTagOrChain>();

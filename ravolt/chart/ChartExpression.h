@@ -20,6 +20,7 @@ public:
     void Restore(const std::string& text, int32_t lastDay); // from a workspace
     void Retry();                                           // a pending one
     void OnFilter();
+    bool LeavesOutTrades() const; // from a chart of ticks
 
     std::string Asked() const;                               // the pending one, else that of the bars, as the service writes it
     std::string Kept() const;                                // the same as the user knows it
