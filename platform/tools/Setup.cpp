@@ -64,7 +64,12 @@ bool WriteRegistry() {
     done &= machine.GetText("NewUserName", text) || machine.SetText("NewUserName", kNewUser) == kRegOk;
     done &= machine.GetText("DefaultPassword", text) || machine.SetText("DefaultPassword", kPassword) == kRegOk;
     done &= user.SetDword("CancelRavolt", 0) == kRegOk; // else the charting program takes the logon for cancelled
-    return done && (user.GetDword("OpenType", number) || user.SetDword("OpenType", 0) == kRegOk);
+
+    // A blank workspace was asked for in the logon dialog, which a start with a stored password doesn't show again.
+    constexpr DWORD kLastWorkspace = 0, kBlankWorkspace = 2;
+    const bool isAsked = GetPrivateProfileSecret("DASKEL", "InternetPassword", "", kDaskelIni).empty();
+    const bool isChosen = user.GetDword("OpenType", number) && (isAsked || number != kBlankWorkspace);
+    return done && (isChosen || user.SetDword("OpenType", kLastWorkspace) == kRegOk);
 }
 
 // The news program's Online Support leads to the sample market.

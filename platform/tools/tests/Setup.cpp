@@ -26,6 +26,10 @@ TEST(Setup, PreparesAFirstStartAndKeepsWhatTheUserChanged) {
     ASSERT_TRUE(machine.Open(kRegMachine, "Software\\Kvr") && user.Open(kRegUser, "Software\\Zentrik\\Ravolt_6_2_1"));
     EXPECT_TRUE(machine.GetDword("UseProxy", number) && number == 0);
 
+    EXPECT_EQ(user.SetDword("OpenType", 2), kRegOk); // a blank one, as chosen in the logon dialog for that start
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    EXPECT_TRUE(user.GetDword("OpenType", number) && number == 0);
+
     EXPECT_EQ(user.SetDword("OpenType", 1), kRegOk);
     EXPECT_EQ(user.SetDword("CancelRavolt", 1), kRegOk);
     EXPECT_TRUE(WritePrivateProfileString("DASKEL", "InternetUserName", "trader", "daskel.ini"));
