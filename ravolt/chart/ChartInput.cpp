@@ -11,6 +11,7 @@
 #include "ravolt/panes/Study.h"
 
 #include <algorithm>
+#include <utility>
 
 void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     const bool shift = IsKeyPressed(VK_SHIFT), control = IsKeyPressed(VK_CONTROL);
@@ -50,7 +51,9 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         if (!PaneLines::AbandonNewLine()) ChooseTool(ID_TOOL_POINTER);
         OnSetCursor(this, HTCLIENT, 0);
         return;
-    case VK_DELETE: return; // when it is released
+    case VK_DELETE: // what goes does so when it is released, and once however long it was held
+        m_deletes |= !(flags & KF_REPEAT);
+        return;
     default: CQView::OnKeyDown(key, repeat, flags);
     }
 }
@@ -59,7 +62,8 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     if (key == VK_CONTROL) OnSetCursor(this, HTCLIENT, 0);
     // Who has a tool in hand means his lines, never a pane, and who has just typed a symbol doesn't think of the mouse.
     const bool meansMouse = !CurrentTool() && GetFocus() == this;
-    if (key == VK_DELETE && !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && meansMouse)
+    if (key == VK_DELETE && std::exchange(m_deletes, false) && !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected()
+        && meansMouse)
         RemovePaneUnderCursor();
     CQView::OnKeyUp(key, repeat, flags);
 }

@@ -139,5 +139,6 @@ private:
     ChartChange m_change; // that the panes don't know of yet
     ChartTimer m_updateTimer;
     bool m_bWasMinimized = false;
+    bool m_deletes = false; // when the key is released
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Chart};
 };

@@ -51,7 +51,9 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_RETURN: return SetCurrentRow(CursorLine(), true);
     case VK_SPACE: return SetCurrentRow(CursorLine() + (IsKeyPressed(VK_SHIFT) ? -1 : 1), true);
     case VK_INSERT: return HoveredColumn() >= 0 ? ColumnsEdited(m_strip.Insert(HoveredColumn())) : InsertRow("");
-    case VK_DELETE: return HoveredColumn() >= 0 ? ColumnsEdited(m_strip.Delete(HoveredColumn())) : DeleteRow();
+    case VK_DELETE:
+        if (flags & KF_REPEAT) return; // there is no way back for the next rows
+        return HoveredColumn() >= 0 ? ColumnsEdited(m_strip.Delete(HoveredColumn())) : DeleteRow();
     case kF2: return BeginCellEdit();
     default: GridView::OnKeyDown(key, repeat, flags);
     }

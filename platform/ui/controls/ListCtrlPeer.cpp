@@ -246,6 +246,7 @@ LRESULT ListCtrlPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_KEYDOWN: {
         NMKEYDOWN key;
         key.wVKey = UINT(wParam);
+        key.flags = HIWORD(uintptr_t(lParam));
         if (!Notify(LVN_KEYDOWN, key)) return 0;
         break;
     }

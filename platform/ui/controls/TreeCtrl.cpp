@@ -144,6 +144,7 @@ public:
         case WM_KEYDOWN: {
             NMKEYDOWN key;
             key.wVKey = UINT(wParam);
+            key.flags = HIWORD(uintptr_t(lParam));
             LRESULT taken = 0;
             if (!Notify(TVN_KEYDOWN, key, &taken) || taken) return 0;
             break;

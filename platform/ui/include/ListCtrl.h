@@ -30,7 +30,7 @@ struct NMLVGETINFOTIP : NMHDR {
     std::string text;
 };
 struct NMKEYDOWN : NMHDR { // of lists and trees
-    UINT wVKey = 0;
+    UINT wVKey = 0, flags = 0;
 };
 
 enum HeaderNotice { HDN_ITEMCLICK = -302, HDN_DIVIDERDBLCLICK = -305, HDN_BEGINTRACK = -306, HDN_ENDTRACK = -307, HDN_ENDDRAG = -311 };

@@ -20,7 +20,8 @@ namespace {
 class Listener : public CWnd {
 public:
     std::vector<std::string> log;
-    bool swallow = false; // PreTranslateMessage
+    std::vector<bool> repeats; // of each key that went down
+    bool swallow = false;      // PreTranslateMessage
     LRESULT WindowProc(UINT message, WPARAM w, LPARAM l) override {
         static constexpr struct {
             UINT message;
@@ -29,6 +30,7 @@ public:
                       {WM_SYSKEYDOWN, "sysdown"}, {WM_SYSCHAR, "syschar"}, {WM_COMMAND, "command"}};
         for (auto& row : kNames)
             if (row.message == message) log.push_back(Format("%s %d", row.name, int(w)));
+        if (message == WM_KEYDOWN) repeats.push_back(HIWORD(uintptr_t(l)) & KF_REPEAT);
         return CWnd::WindowProc(message, w, l);
     }
     BOOL PreTranslateMessage(MSG& message) override { return swallow && message.message == WM_KEYDOWN; }
@@ -116,6 +118,17 @@ TEST_F(Input, KeysComeAsKeyThenCharacterThenRelease) {
     frame.swallow = true;
     Type(widget(), Qt::Key_A, "a");
     EXPECT_EQ(frame.log, Log{"up 65"});
+}
+
+TEST_F(Input, AHeldKeyIsOneStrokeAlsoWhereTheToolkitTakesItForTwo) {
+    const std::pair<QEvent::Type, ulong> strokes[] = {{QEvent::KeyPress, 100},   {QEvent::KeyRelease, 200}, {QEvent::KeyPress, 200},
+                                                      {QEvent::KeyRelease, 300}, {QEvent::KeyPress, 301},   {QEvent::KeyRelease, 400}};
+    for (const auto& [type, time] : strokes) {
+        QKeyEvent event(type, Qt::Key_Delete, Qt::NoModifier, 119, 0, 0);
+        event.setTimestamp(time);
+        QCoreApplication::sendEvent(widget(), &event);
+    }
+    EXPECT_EQ(frame.repeats, (std::vector<bool>{false, true, false}));
 }
 
 TEST_F(Input, DigitsAreKnownByTheirPlace) {

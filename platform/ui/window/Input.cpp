@@ -295,7 +295,20 @@ static bool PressLatinLetter(QWidget& widget, const QKeyEvent& event, char lette
     return true;
 }
 
+// A held key goes up and down in one moment. The toolkit takes that for two strokes when the second half comes late, as on a busy machine.
+static bool IsRepeated(const QKeyEvent& event) {
+    static struct {
+        quint32 key = 0;
+        ulong time = 0;
+    } s_release;
+    if (event.type() == QEvent::KeyRelease) s_release = {event.nativeScanCode(), event.timestamp()};
+    const bool wasUp = event.type() == QEvent::KeyPress && event.timestamp() && event.nativeScanCode() == s_release.key
+                       && event.timestamp() == s_release.time;
+    return wasUp || event.isAutoRepeat();
+}
+
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
+    const bool repeated = IsRepeated(*event);
     NoteModifiers(*event);
     const bool down = event->type() == QEvent::KeyPress;
     const char latin = LatinLetterOf(*event);
@@ -304,12 +317,12 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     WindowPeer* peer = WindowPeer::Of(widget);
     if (!peer || (IsForeignPart(*peer, widget) && !peer->IsBlocked())) return down && latin && PressLatinLetter(*widget, *event, latin);
     event->accept();
-    if (peer->IsBlocked() || (!down && event->isAutoRepeat())) return true;
+    if (peer->IsBlocked() || (!down && repeated)) return true;
 
     const bool alt = (event->modifiers() & Qt::AltModifier) && !(event->modifiers() & Qt::ControlModifier);
     const bool extended = key >= VK_PRIOR && key <= VK_DELETE && !(event->modifiers() & Qt::KeypadModifier);
-    const UINT flags = (event->nativeScanCode() & 0xFF) | (extended ? 0x100 : 0) | (alt ? 0x2000 : 0)
-                       | (event->isAutoRepeat() || !down ? 0x4000 : 0) | (down ? 0 : 0x8000);
+    const UINT flags = (event->nativeScanCode() & 0xFF) | (extended ? 0x100 : 0) | (alt ? 0x2000 : 0) | (repeated || !down ? KF_REPEAT : 0)
+                       | (down ? 0 : 0x8000);
     const LPARAM details = LPARAM(MAKELONG(1, flags));
     const HWND window = peer->Handle();
     const UINT base = alt || key == VK_F1 + 9 ? WM_SYSKEYDOWN : WM_KEYDOWN;
