@@ -238,10 +238,13 @@ void OptionChain::SetRows(const std::vector<std::string>& symbols) {
     for (auto& [symbol, row] : old) // another choice of strikes leaves what the user has entered
         apart.push_back(std::move(row));
     std::erase_if(apart, [](const SheetRows::Row& row) { return !row->HasEntries(); });
+    for (const SheetRows::Row& row : apart)
+        static_cast<OptionRecord&>(*row).m_ofChain = false; // "ES 2!" may have gone on to the next future
     std::ranges::move(apart, std::back_inserter(rows));
     if (total) rows.push_back(std::move(total));
     m_rows.Assign(std::move(rows));
     m_listed = symbols;
+    m_future = symbols.empty() ? "" : FutureOfOption(symbols.front());
 }
 
 // ---- Analytics
@@ -299,7 +302,9 @@ void OptionChain::MarkAnalyticsDue() {
 }
 
 bool OptionChain::IsOnUnderlying(const OptionRecord& row) const {
-    return row.m_ofChain || IsSameSymbol(row.Contract().root, m_underlying.GetOpenedExpr());
+    if (row.m_ofChain) return true;
+    const std::string future = FutureOfOption(row.GetOpenedExpr());
+    return future.empty() ? IsSameSymbol(row.Contract().root, m_underlying.GetOpenedExpr()) : future == m_future;
 }
 
 bool OptionChain::RunAnalytics(std::span<const int> first, std::chrono::microseconds budget) {

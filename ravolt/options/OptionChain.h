@@ -60,6 +60,7 @@ private:
     double m_askedPrice = 0;           // by which the strikes were chosen
     int m_askedDay = 0;                // and the months
     std::vector<std::string> m_listed; // what the rows were made from
+    std::string m_future;              // whose options these are, which "ES 1!" doesn't tell; empty for a stock
 
     LiveRows m_inputs; // these are read when they are needed, and never pumped
     LiveRow m_underlying{m_inputs}, m_interestRate{m_inputs};

@@ -32,7 +32,7 @@ public:
 
     int m_shownLine = -1;        // m_line is its place among the rows
     bool m_analyticsDue = false; // also set by its first quote
-    bool m_ofChain = false;      // the chain has listed it, so it belongs to the montage's underlying
+    bool m_ofChain = false;      // the chain lists it, so it belongs to the montage's underlying
 
 private:
     // A change that may give the row another line is told as one of Field::OptionLine.

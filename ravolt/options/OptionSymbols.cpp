@@ -4,6 +4,7 @@
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/include/ParsedSymbol.h"
 #include "ravolt/base/SymbolText.h"
 
 constexpr int kCentury = 2000, kDecade = 10;
@@ -40,6 +41,13 @@ OptionContract ParseOptionTitle(const std::string& title) {
     const int yearMonth = dated ? MonthCodeToYearMonth(words[1]) : 0, month = yearMonth % 100;
     const int year = month && words[1].size() == kMonthLetters ? NextYearWith(month) : yearMonth / 100;
     return {words[0], year, month, words[3] == "Call", ParseDouble(words[2])};
+}
+
+std::string FutureOfOption(const std::string& symbol) {
+    const auto option = ParseSymbol(GetSymbolWithoutPrefix(symbol));
+    if (!option || option->kind != kSymbolFutureOption) return "";
+    const auto& future = std::get<FuturesParts>(option->parts);
+    return Format("%s %d/%d %s", option->root, future.month, future.GetYear(), future.exchange);
 }
 
 int MonthCodeToYearMonth(const std::string& code) {

@@ -40,6 +40,15 @@ struct Montage : testing::Test {
         quotes.Send(symbol, {{IQuote::FIELD_LAST, last}, {IQuote::FIELD_ASK, ask}});
         view->PumpChanges();
     }
+    std::optional<double> IntrinsicValue(int index, const std::string& symbol, double strike) {
+        view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
+        quotes.Send(symbol,
+                    {{IQuote::FIELD_LAST, 12}, {IQuote::FIELD_ASK, 1}, {IQuote::FIELD_IS_OPTION, 1}, {IQuote::FIELD_STRIKE, strike}});
+        view->PumpChanges();
+        view->Chain().MarkAnalyticsDue();
+        view->Chain().RunAnalytics({}, std::chrono::minutes(1));
+        return view->Chain().At(index)->OwnNumber(Field::IntrinsicValue);
+    }
     int Column(FieldId field, int side) const {
         const auto& all = view->Columns().All();
         return int(std::ranges::find_if(all, [&](const GridColumn& c) { return c.field == field && c.side == side; }) - all.begin());
@@ -352,20 +361,38 @@ TEST_F(Montage, TheSortStaysWithTheNextSymbol) {
     EXPECT_EQ(view->GetLayout().sets[SlotOf(view->Settings())].order, order);
 }
 
-TEST_F(Montage, AnOptionOfAnotherStockHasNoFiguresOfThisOne) {
+TEST_F(Montage, OnlyOptionsOfItsUnderlyingHaveFigures) {
     Choose(&S::style, S::kSingle);
-    view->ChangeUnderlying("X");
-    quotes.Send("X", {{IQuote::FIELD_LAST, 60}});
-    view->Chain().SetRows({"O:X 13A50"});
-    for (const char* typed : {"O:X 13A55", "O:Y 13A55"})
-        view->Chain().Records().Put(view->Chain().Records().Count(), view->Chain().Records().Make(typed));
-    view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
-    for (const char* symbol : {"O:X 13A50", "O:X 13A55", "O:Y 13A55"}) Quote(symbol, 12);
-    view->Chain().RunAnalytics({}, std::chrono::minutes(1));
-    const auto intrinsic = [&](int index) { return view->Chain().At(index)->OwnNumber(Field::IntrinsicValue); };
-    EXPECT_EQ(intrinsic(0), 10);
-    EXPECT_EQ(intrinsic(1), 5);
-    EXPECT_EQ(intrinsic(2), std::nullopt);
+    constexpr struct {
+        const char *underlying, *listed50, *typed55, *ofAnother;
+    } kCases[] = {
+        {"X", "O:X 13A50", "O:X 13A55", "O:Y 13A55"},
+        {"ES 1!", "ES H3C50", "ES H3C55", "ES M3C55"},
+        {"ES", "O:ES 13A50", "O:ES 13A55", "ES H3C55"}, // the stock
+    };
+    for (const auto& [underlying, listed50, typed55, ofAnother] : kCases) {
+        view->ChangeUnderlying(underlying);
+        quotes.Send(underlying, {{IQuote::FIELD_LAST, 60}});
+        view->Chain().SetRows({listed50});
+        for (const char* typed : {typed55, ofAnother})
+            view->Chain().Records().Put(view->Chain().Records().Count(), view->Chain().Records().Make(typed));
+        EXPECT_EQ(IntrinsicValue(0, listed50, 50), 10);
+        EXPECT_EQ(IntrinsicValue(1, typed55, 55), 5);
+        EXPECT_EQ(IntrinsicValue(2, ofAnother, 55), std::nullopt);
+    }
+}
+
+TEST_F(Montage, AHeldOptionHasNoFiguresOfTheNextFuture) {
+    Choose(&S::style, S::kSingle);
+    view->ChangeUnderlying("ES 2!");
+    quotes.Send("ES 2!", {{IQuote::FIELD_LAST, 60}});
+    view->Chain().SetRows({"ES H3C50"});
+    view->Chain().At(0)->SetPosition({.shares = 5, .basis = 2});
+    EXPECT_EQ(IntrinsicValue(0, "ES H3C50", 50), 10);
+    view->Chain().SetRows({"ES H3C55"}); // other strikes
+    EXPECT_EQ(IntrinsicValue(1, "ES H3C50", 50), 10);
+    view->Chain().SetRows({"ES M3C55"}); // after a roll
+    EXPECT_EQ(IntrinsicValue(1, "ES H3C50", 50), std::nullopt);
 }
 
 TEST_F(Montage, ComesBackFromItsFileAndRefusesEveryCutOne) {
