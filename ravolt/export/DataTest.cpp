@@ -21,8 +21,9 @@ constexpr uint64_t kQuoteWaitMs = 10000;
 constexpr uint64_t kOutageMs = 5 * 60 * 1000, kRefillMs = 20000; // to wait for a lost connection, and for what nobody heard live
 constexpr uint64_t kSaveMs = 5000, kSavedBytesPerMs = 100;       // a day's ticks are too long to be written again and again
 constexpr int32_t kChunk = 10000;                                // records that are asked for at once
-constexpr int32_t kWarmUp = 5000;     // records before a study's first row: far older ones no longer change an average
-constexpr uint32_t kSettled = 30 / 2; // units of ETime after a bar's span, by which its last trades have arrived
+constexpr int32_t kWarmUp = 5000;         // records before a study's first row: far older ones no longer change an average
+constexpr uint32_t kSettled = 30 / 2;     // units of ETime after a bar's span, by which its last trades have arrived
+constexpr uint32_t kTicksSettled = 4 / 2; // and after a second, by which history has all its ticks
 
 std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
     const size_t equals = line.find('='), bracket = line.find('[', equals);
@@ -42,6 +43,8 @@ std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
 DataTest::DataTest(DataTestSpec spec, TRecordSet& set)
     : m_spec(std::move(spec)), m_set(set), m_warmUp(IsFormula(m_spec.expression.c_str()) ? kWarmUp : 0), m_startTick(TickCount64()) {
     WriteHeader();
+    // Where history and live ticks meet some are missing for a while. Up to here all come with the history.
+    if (IsTicks() && !m_spec.durationMs) m_end = pArkwellClient->GetServerETime() - ETime(kTicksSettled);
     m_set.SetSink(this);
     const int32_t unfinished = 1;
     m_set.Init(std::min(m_spec.recordCount, kChunk) + unfinished + m_warmUp, 0);

@@ -60,7 +60,7 @@ private:
     const uint64_t m_startTick;
     std::optional<uint64_t> m_endTick; // known from the first full answer on
     uint64_t m_wholeTick = 0;          // when what an outage has cost will have come
-    std::optional<ETime> m_end;        // of the time to collect, when the run goes on for the sake of an outage
+    std::optional<ETime> m_end;        // newer ticks are left out, as are bars that end later
     std::vector<int16_t> m_fields;     // those with a title, each a column
     std::string m_output;
     bool m_foundRow = false;

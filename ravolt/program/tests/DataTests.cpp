@@ -72,6 +72,28 @@ protected:
         ASSERT_GE(bars.end() - first, std::ssize(lines) - 1);
         ExpectRows("busy.csv", std::span(first, lines.size() - 1));
     }
+    void ExpectEveryTick(const std::string& symbol) const {
+        std::vector<std::string> written, ticks;
+        for (const std::string& line : Lines((symbol + ".csv").c_str()))
+            if (const std::vector<std::string> cells = Split(line, ','); cells[0] != "Bar")
+                written.push_back(Format("%s %s %s", cells[3], cells.end()[-2], cells.end()[-1]));
+        ASSERT_THAT(written, SizeIs(Ge(20u))) << symbol;
+        const std::string first = written.front().substr(0, 8), last = written.back().substr(0, 8); // may be there in part
+        for (const auto& tick : MarketRows(*market, Format("TICKS\t%s\t%d\t%d", symbol, kMorning - 1800, kMorning + 1800))) {
+            const std::string time = WinterTime(tick[1], "%H:%M:%S");
+            if (tick[0] == "T") {
+                ticks.push_back(Format("%s %s %s", time, Cents(tick[2]), tick[3]));
+            } else {
+                ticks.push_back(Format("%s %s %s", time, Cents(tick[2]), tick[4]));
+                ticks.push_back(Format("%s %s %s", time, Cents(tick[3]), tick[5]));
+            }
+        }
+        for (auto* rows : {&written, &ticks}) {
+            std::erase_if(*rows, [&](const std::string& row) { return row.substr(0, 8) <= first || row.substr(0, 8) >= last; });
+            std::ranges::sort(*rows);
+        }
+        EXPECT_EQ(written, ticks) << symbol;
+    }
 
     static constexpr int64_t kMorning = 1456326000; // Wednesday, 24 February 2016, 10:00 in New York
     std::optional<MarketProcess> market;
@@ -125,28 +147,21 @@ TEST_F(DataTests, CollectEveryTickWhereHistoryAndLiveDataMeet) {
     for (const std::string& symbol : symbols) list += Format("%s.csv=%s,T[20,0:0:5]\n", symbol, symbol);
     list += "over.csv=ES M5,T[20]\n"; // a contract that has ended long ago
     EXPECT_THAT(RunTests(list), AllOf(HasSubstr("over.csv is not written: no records came."), EndsWith("code 1\n")));
-    for (const std::string& symbol : symbols) {
-        std::vector<std::string> written, ticks;
-        for (const std::string& line : Lines((symbol + ".csv").c_str()))
-            if (const std::vector<std::string> cells = Split(line, ','); cells[0] != "Bar")
-                written.push_back(Format("%s %s %s", cells[3], cells.end()[-2], cells.end()[-1]));
-        ASSERT_THAT(written, SizeIs(Ge(20u))) << symbol;
-        const std::string first = written.front().substr(0, 8), last = written.back().substr(0, 8); // may be there in part
-        for (const auto& tick : MarketRows(*market, Format("TICKS\t%s\t%d\t%d", symbol, kMorning - 1800, kMorning + 1800))) {
-            const std::string time = WinterTime(tick[1], "%H:%M:%S");
-            if (tick[0] == "T") {
-                ticks.push_back(Format("%s %s %s", time, Cents(tick[2]), tick[3]));
-            } else {
-                ticks.push_back(Format("%s %s %s", time, Cents(tick[2]), tick[4]));
-                ticks.push_back(Format("%s %s %s", time, Cents(tick[3]), tick[5]));
-            }
-        }
-        for (auto* rows : {&written, &ticks}) {
-            std::erase_if(*rows, [&](const std::string& row) { return row.substr(0, 8) <= first || row.substr(0, 8) >= last; });
-            std::ranges::sort(*rows);
-        }
-        EXPECT_EQ(written, ticks) << symbol;
+    for (const std::string& symbol : symbols) ExpectEveryTick(symbol);
+}
+
+// The history of many symbols comes when live ticks are there already. On a hurried clock more of them do.
+TEST_F(DataTests, HaveEveryTickWhileLiveOnesComeBeforeTheHistory) {
+    constexpr int kHurry = 10;
+    OpenMarket(kMorning, kHurry);
+    std::vector<std::string> symbols;
+    std::string list;
+    for (int i = 0; i < 100; ++i) {
+        symbols.push_back({'G', char('A' + i / 26), char('A' + i % 26)});
+        list += Format("%s.csv=%s,T[200]\n", symbols.back(), symbols.back());
     }
+    EXPECT_EQ(RunTests(list), "code 0\n");
+    for (const std::string& symbol : symbols) ExpectEveryTick(symbol);
 }
 
 TEST_F(DataTests, ShowRowsAsTheyComeAndKeepThemWhenTheRunIsEndedEarly) {
