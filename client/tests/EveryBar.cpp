@@ -249,7 +249,7 @@ TEST_P(EveryBar, IsTheSumOfTheMarketsTrades) {
         speed = 30;
     }
     SampleRoad road(moment.time, speed);
-    ASSERT_EQ(CopyFile(ProgramFolder() + "sample/CorpActs.inf", SuiteFolder() + "CorpActs.inf"), kFileOk); // the splits, as at setup
+    ASSERT_EQ(CopyFile(ProgramFolder() + "sample/CorpActs.inf", ProgramFolder() + "CorpActs.inf"), kFileOk); // the splits, as at setup
     ClientHost host(SampleRoad::kQuoteServer);
     if (moment.event == Event::BarsRunOn) host.globals.m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly = 0;
     ASSERT_TRUE(host.Connect());

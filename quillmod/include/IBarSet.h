@@ -122,7 +122,7 @@ public:
     virtual double GetMultiplierValue() const = 0;
     virtual IBarSubscriptionOptions& SetMultiplierValue(double multiplier) = 0;
     virtual uint8_t GetSplitAdjust() const = 0;
-    virtual IBarSubscriptionOptions& SetSplitAdjust(uint8_t on) = 0;
+    virtual IBarSubscriptionOptions& SetSplitAdjust(uint8_t on) = 0; // of minutes; days and longer bars come as they were traded
     virtual uint8_t GetUseSettlement() const = 0;
     virtual IBarSubscriptionOptions& SetUseSettlement(uint8_t on) = 0;
 };

@@ -24,7 +24,7 @@ public:
         globals.m_LogonSettings.UseZentrik = 1;
         globals.m_bMaintainZentrikConnection = 1;
         globals.m_byFeedMask = 2;
-        globals.m_szProgramFolder = SuiteFolder();
+        globals.m_szProgramFolder = ProgramFolder(); // of the splits and market hours
         globals.m_hMainWnd = m_hWnd;
         globals.m_pMessageQueue = std::make_shared<MyMessageQueue>();
         pArkwellClient->SetParam(Param::Globals, &globals);
