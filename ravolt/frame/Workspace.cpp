@@ -31,6 +31,8 @@
 
 #include <algorithm>
 #include <bit>
+#include <functional>
+#include <set>
 
 using PlacementBytes = std::array<char, sizeof(WINDOWPLACEMENT)>; // as they stand in the file
 
@@ -81,16 +83,35 @@ static std::string HotkeyFile() { return PathJoin(GetUserFolder(), "HotkeyWorksp
 static std::string WelcomeFile() { return PathJoin(GetUserFolder(), "Welcome To Ravolt Plus 6.0.rvw"); }
 static bool IsUnsavedWelcome(const std::string& path) { return CompareNoCase(path, WelcomeFile()) == 0 && !FileExists(path); }
 
-// What shutdowns have kept of a workspace. Each one that he puts off stays, beside those that follow.
-constexpr int kMostKept = 999;
-static std::string KeptFile(const std::string& path, int number) {
-    return Format("%s-unsaved%d", path.empty() ? PathJoin(GetUserFolder(), "Unnamed.rvw") : path, number);
+// What shutdowns have kept of a workspace lies beside its file. Each one that he puts off stays, beside those that follow.
+constexpr std::string_view kKeptMark = "-unsaved";
+static std::string UnnamedFile() { return PathJoin(GetUserFolder(), "Unnamed.rvw"); }
+static std::string KeptFiles(const std::string& path) { return (path.empty() ? UnnamedFile() : path) + std::string(kKeptMark); }
+static std::string KeptFile(const std::string& path, int number) { return KeptFiles(path) + std::to_string(number); }
+
+static int NewestKept(const std::string& path) { // 0: there is none
+    int newest = 0;
+    for (const FoundFile& kept : FindFiles(KeptFiles(path) + "*"))
+        newest = std::max(newest, ParseInt(kept.name.substr(kept.name.rfind(kKeptMark) + kKeptMark.size())));
+    return newest;
 }
 
-static std::string NextKeptFile(const std::string& path) {
-    int number = kMostKept;
-    while (number > 1 && !FileExists(KeptFile(path, number - 1))) --number;
-    return KeptFile(path, number);
+static std::string NextKeptFile(const std::string& path) { return KeptFile(path, NewestKept(path) + 1); }
+
+// No command leads back to a workspace without a file, so each start offers what was kept of those, too. The latest changes come first.
+static std::vector<std::string> OfferedAtStart(const std::string& opened) {
+    std::set<std::string> workspaces{opened};
+    for (const FoundFile& kept : FindFiles(PathJoin(GetUserFolder(), "*.rvw" + std::string(kKeptMark) + "*"))) {
+        const std::string path = kept.path.substr(0, kept.path.rfind(kKeptMark));
+        if (!FileExists(path)) workspaces.insert(CompareNoCase(path, UnnamedFile()) == 0 ? "" : path);
+    }
+    std::vector<std::string> latestFirst(workspaces.begin(), workspaces.end());
+    std::ranges::stable_sort(latestFirst, std::greater(), [](const std::string& path) {
+        FileStatusInfo kept;
+        FileStatus(KeptFile(path, NewestKept(path)), kept);
+        return kept.write100ns;
+    });
+    return latestFirst;
 }
 
 static std::string NameOf(const std::string& path) {
@@ -179,7 +200,8 @@ bool Workspace::OpenIfOther(const std::string& path) { return CompareNoCase(path
 void Workspace::Reopen() {
     m_frame.SetEmptyText("File, New opens a window, and File, Open Workspace all that you have saved together.");
     const std::string path = m_strWorkspacePath.empty() ? WelcomeFile() : m_strWorkspacePath;
-    if ((!m_namedAtStart && OpenUnsaved("")) || OpenUnsaved(path)) return;
+    for (const std::string& workspace : m_namedAtStart ? std::vector{path} : OfferedAtStart(path))
+        if (OpenUnsaved(workspace)) return;
     if (IsUnsavedWelcome(path)) return ShowWelcome();
     if (Read(path)) return NameRestored(path, m_mapWorkspaceProblems.empty());
     Forget();
@@ -206,29 +228,28 @@ static std::string UnsavedQuestion(const std::string& path, const FileStatusInfo
                   savedSince ? " It has been saved since then, without them." : "");
 }
 
-// It stays until it is saved or declined, so that another shutdown loses nothing either.
+// It stays until it is saved or declined, so that another shutdown loses nothing either. What he puts off, and what is older, waits for the
+// next start.
 bool Workspace::OpenUnsaved(const std::string& path) {
-    if (DataTestRun::Current() || !HasDisplay()) return false;
+    if (DataTestRun::Current() || !HasDisplay() || !m_offered.insert(path).second) return false;
+    const std::string file = KeptFile(path, NewestKept(path));
     FileStatusInfo saved, kept;
-    if (!path.empty()) FileStatus(path, saved);
-    for (int number = kMostKept; number > 0; --number) { // the newest; older ones are asked for at later starts
-        const std::string file = KeptFile(path, number);
-        if (!FileStatus(file, kept)) continue;
-        const bool savedSince = saved.write > kept.write, asks = savedSince || Prefs().m_nSavePromptChoice != kAlwaysSave;
+    if (!FileStatus(file, kept)) return false;
+    const bool hasFile = !path.empty() && FileStatus(path, saved), savedSince = saved.write > kept.write;
+    if (!hasFile || savedSince || Prefs().m_nSavePromptChoice != kAlwaysSave) {
         const UINT buttons = MB_YESNOCANCEL | (savedSince ? UINT(MB_DEFBUTTON3) : 0u);
-        const int answer = asks ? AfxMessageBox(UnsavedQuestion(path, kept, savedSince), MB_ICONQUESTION | buttons) : IDYES;
+        const int answer = AfxMessageBox(UnsavedQuestion(path, kept, savedSince), MB_ICONQUESTION | buttons);
         if (answer == IDNO) std::ignore = DeleteFile(file);
         if (answer != IDYES) return false;
-        if (!Read(file)) return OfferRemains("What was kept", file);
-        if (FileExists(path))
-            NameRestored(path, m_mapWorkspaceProblems.empty());
-        else
-            TakeName(path);
-        m_kept = file;
-        MarkDirty(true);
-        return true;
     }
-    return false;
+    if (!Read(file)) return OfferRemains("What was kept", file);
+    if (hasFile)
+        NameRestored(path, m_mapWorkspaceProblems.empty());
+    else
+        TakeName(path);
+    m_kept = file;
+    MarkDirty(true);
+    return true;
 }
 
 // Its file comes with the first Save. Until then it is made anew for the screen of each start.

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <map>
+#include <set>
 #include <string>
 
 class Workspace : public FramePart {
@@ -44,7 +45,7 @@ private:
     void Restore(Stored& stored, const std::string& path);
     void NameRestored(const std::string& path, bool whole);
     void ShowWelcome();
-    bool OpenUnsaved(const std::string& path); // if the user wants it
+    bool OpenUnsaved(const std::string& path); // if the user wants it; each workspace's is offered once a start
     void TakeName(const std::string& path);
     void Rename(const std::string& path); // the open workspace is in that file now
     bool AskFileName(bool open, std::string& path);
@@ -65,5 +66,6 @@ private:
     std::array<std::string, 20> m_strHotkeyWorkspaces;
     std::string m_lastFolder;
     bool m_namedAtStart = false;
-    std::string m_kept; // what a shutdown has kept of the open workspace
+    std::string m_kept;              // what a shutdown has kept of the open workspace
+    std::set<std::string> m_offered; // workspaces of which it was offered since the start
 };
