@@ -122,7 +122,7 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
     std::vector<DlgRow> rows;
     if (m_mode == kTriggered) rows = {
         Group("Trigger", kTriggerGroup),
-            Label(kHeadline, Headline()).Style(SS_NOPREFIX),
+            Label(kHeadline, Headline()),
             Text(kTriggerField, "Field:", &V::triggerField).ReadOnly(),
             Text(kTriggerValue, "Value:", &V::triggerValue).ReadOnly(),
             Text(kTriggerTime, "Time:", &V::triggerTime).ReadOnly()};

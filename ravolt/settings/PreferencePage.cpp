@@ -36,4 +36,4 @@ void PreferencePage::ShowIcon(UINT button, const char* picture) {
     if (const CBitmap* icon = LoadBitmap(picture, kIconSize)) static_cast<CButton*>(GetDlgItem(button))->SetBitmap(*icon);
 }
 
-DlgRow Explanation(const std::string& text, UINT id) { return dlg::Label(id, text).Style(SS_NOPREFIX).Size(kPageTextWidth); }
+DlgRow Explanation(const std::string& text, UINT id) { return dlg::Label(id, text).Size(kPageTextWidth); }

@@ -61,7 +61,7 @@ CWnd& DlgPanel::MakeControl(const DlgRow& row, bool inGrid) {
     switch (row.make ? DlgRow::kCustom : row.kind) {
     case DlgRow::kLabel: {
         auto& label = Own<CStatic>();
-        label.Create(row.text, common & ~DWORD(WS_TABSTOP), none, &m_host, row.id);
+        label.Create(row.text, (common & ~DWORD(WS_TABSTOP)) | SS_NOPREFIX, none, &m_host, row.id); // it may hold the user's own names
         if (auto* text = dynamic_cast<TextWidget*>(label.Peer()->Widget()); text && (row.width || text->sizeHint().width() > kWrapWidth))
             text->SetWrap(row.width ? row.width : kWrapWidth);
         return label;
