@@ -1,5 +1,6 @@
 #include "platform/core/include/Sounds.h"
 
+#include "platform/core/include/Bytes.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Paths.h"
@@ -37,20 +38,35 @@ ProcessStart WithFile(const std::string& program, const std::string& file) {
     return {.application = program, .arguments = {FromUtf8(NativePath(AbsolutePath(file)))}};
 }
 
-bool IsWaveFile(const std::string& path) {
+enum class SoundKind { Wave, EmptyWave, Other };
+SoundKind KindOf(const std::string& path) {
+    constexpr size_t kMostBytesBeforeSamples = 65536;
+    std::vector<uint8_t> head(kMostBytesBeforeSamples);
     CFile file;
-    char head[12];
-    return file.Open(path, CFile::modeRead) && file.Read(head, sizeof head) == sizeof head && std::string_view(head, 4) == "RIFF"
-           && std::string_view(head + 8, 4) == "WAVE";
+    if (!file.Open(path, CFile::modeRead)) return SoundKind::Other;
+    head.resize(size_t(std::max(0, file.Read(head.data(), int(head.size())))));
+    ByteReader in(head);
+    const std::string riff = in.Text(4);
+    in.Skip(4);
+    if (riff != "RIFF" || in.Text(4) != "WAVE") return SoundKind::Other;
+    while (!in.bad) {
+        const std::string chunk = in.Text(4);
+        const uint32_t size = in.U32();
+        if (chunk == "data") return size ? SoundKind::Wave : SoundKind::EmptyWave;
+        in.Skip(size_t(size) + size % 2);
+    }
+    return SoundKind::Wave;
 }
 
 // A desktop may have players installed whose sound server doesn't run, so each gets its try. PipeWire serves paplay too, whereas
 // pw-play waits for ever where PipeWire runs only beside PulseAudio.
 std::vector<ProcessStart> WaysToPlay(const std::string& file) {
     if (!FileExists(file) || IsFolder(file)) return {};
+    const SoundKind kind = KindOf(file);
+    if (kind == SoundKind::EmptyWave) return {}; // a recording that was given up; players would take it for played
     if (const std::string chosen = ChosenProgram("player"); !chosen.empty()) return {WithFile(chosen, file)};
     std::vector<ProcessStart> ways{WithFile("/usr/bin/paplay", file), WithFile("/usr/bin/pw-play", file)};
-    if (IsWaveFile(file)) ways.push_back(WithFile("/usr/bin/aplay", file)); // it would play any other file as noise
+    if (kind == SoundKind::Wave) ways.push_back(WithFile("/usr/bin/aplay", file)); // it would play any other file as noise
     return ways;
 }
 

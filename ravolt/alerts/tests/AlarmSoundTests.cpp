@@ -41,6 +41,9 @@ TEST_F(AlarmSounds, WaitTheirTurnAndGiveWayToTheDefault) {
     for (const std::string& name : {odd, std::string("missing.wav"), odd, std::string("broken.wav")})
         PlayAlertSound({.m_strSound = folder + name});
     EXPECT_THAT(Heard(4), ElementsAre(odd, "Horn.wav", "broken.wav", "Horn.wav"));
+    ASSERT_TRUE(WriteWaveFile(folder + "given up.wav", {}));
+    PlayAlertSound({.m_strSound = folder + "given up.wav"});
+    EXPECT_EQ(Heard(5).back(), "Horn.wav") << "A recording without a sample";
     EXPECT_THAT(
         Shell("python3 -c 'import sys, wave; w = wave.open(sys.argv[1]); print(w.getnframes() > 10000)' " + Quoted(HornSoundPath())),
         "True\n");
