@@ -436,6 +436,8 @@ void Connection::OpenStartWorkspace(Workspace& workspace) {
     if (m_nOpenType == 1) {
         const std::string path = PathJoin(GetUserFolder(), "DefaultWorkspace.dat");
         if (!workspace.Read(path) && FileExists(path)) workspace.OfferRemains("The default workspace", path);
+    } else if (workspace.OfferUnsaved("")) {
+        return;
     }
     workspace.Forget();
 }

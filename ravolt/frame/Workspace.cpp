@@ -200,8 +200,7 @@ bool Workspace::OpenIfOther(const std::string& path) { return CompareNoCase(path
 void Workspace::Reopen() {
     m_frame.SetEmptyText("File, New opens a window, and File, Open Workspace all that you have saved together.");
     const std::string path = m_strWorkspacePath.empty() ? WelcomeFile() : m_strWorkspacePath;
-    for (const std::string& workspace : m_namedAtStart ? std::vector{path} : OfferedAtStart(path))
-        if (OpenUnsaved(workspace)) return;
+    if (m_namedAtStart ? OpenUnsaved(path) : OfferUnsaved(path)) return;
     if (IsUnsavedWelcome(path)) return ShowWelcome();
     if (Read(path)) return NameRestored(path, m_mapWorkspaceProblems.empty());
     Forget();
@@ -250,6 +249,10 @@ bool Workspace::OpenUnsaved(const std::string& path) {
     m_kept = file;
     MarkDirty(true);
     return true;
+}
+
+bool Workspace::OfferUnsaved(const std::string& opened) {
+    return std::ranges::any_of(OfferedAtStart(opened), [this](const std::string& path) { return OpenUnsaved(path); });
 }
 
 // Its file comes with the first Save. Until then it is made anew for the screen of each start.

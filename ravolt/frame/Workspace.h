@@ -24,6 +24,7 @@ public:
     void Forget();                                                // an unnamed workspace from now on
     void KeepUnsaved();                                           // beside its file, when nobody can be asked; the next one to open it is
     void ForgetUnsaved();                                         // saved, or not wanted
+    bool OfferUnsaved(const std::string& opened); // at a start, which opens this workspace or none: what was kept; true: it is open
 
     void MarkDirty(bool dirty);
     bool IsDirty() const { return m_bWorkspaceModified; }
