@@ -72,13 +72,7 @@ void DataTest::WriteHeader() {
 void DataTest::Poll() {
     int32_t first = 0, last = 0;
     m_set.GetRecRange(&first, &last);
-    if (m_endTick) {
-        if (!Frame().IsReady()) m_wholeTick = TickCount64() + kRefillMs;
-        if (std::exchange(m_isRenewed, false)) WriteAgain();
-        if (IsTicks() || !LacksRecords()) WriteFinished(last); // a bar would be over with a part of its trades
-        if (!m_end && TickCount64() >= *m_endTick) m_end = pArkwellClient->GetServerETime();
-        return;
-    }
+    if (m_endTick) return Collect(last);
     if (m_set.IsRequestPending()) return;
     // Bars may be there before the quote, which tells how their prices are written, and the float that some studies need.
     const bool quoteMayCome = TickCount64() - m_startTick < kQuoteWaitMs;
@@ -91,7 +85,20 @@ void DataTest::Poll() {
     WriteFinished(last);
     if (!HasRecords() && quoteMayCome) return;
     m_endTick = TickCount64() + uint64_t(m_spec.durationMs);
+    m_hasEnded = !m_spec.durationMs;
     if (IsTicks() && m_spec.durationMs) m_wholeTick = TickCount64() + kRefillMs; // between history and live ticks some are missing
+}
+
+// Whether it is the end is decided before the last rows are written: what becomes known in between comes the next time.
+void DataTest::Collect(int32_t last) {
+    if (!Frame().IsReady()) m_wholeTick = TickCount64() + kRefillMs;
+    if (std::exchange(m_isRenewed, false)) WriteAgain();
+    const uint64_t now = TickCount64();
+    if (!m_end && now >= *m_endTick) m_end = pArkwellClient->GetServerETime();
+    const bool lacks = LacksRecords();
+    const bool hasEnded = m_end && (lacks ? now >= *m_endTick + kOutageMs : !AwaitsLastTrades(last));
+    if (IsTicks() || !lacks) WriteFinished(last); // a bar would be over with a part of its trades
+    m_hasEnded = hasEnded;
 }
 
 // The window has a record for each span of the session, whether anything was traded in it or not. So older ones are asked for until there
@@ -113,11 +120,6 @@ bool DataTest::FindFirstRow(int32_t last) {
 
 bool DataTest::HasValue(int32_t record) const {
     return std::ranges::any_of(m_fields, [&](int16_t field) { return !FieldText(record, field).empty(); });
-}
-
-bool DataTest::HasEnded() const {
-    const uint64_t now = TickCount64();
-    return m_endTick && now >= *m_endTick && (!LacksRecords() || now >= *m_endTick + kOutageMs);
 }
 
 bool DataTest::LacksRecords() const { return TickCount64() < m_wholeTick; }
@@ -150,8 +152,9 @@ ETime DataTest::EndOf(int32_t record) const {
 // Its span is over, and either a newer record has begun or enough time has passed for the last trades to arrive.
 bool DataTest::IsFinished(int32_t record, int32_t last) const {
     if (IsTicks()) return !m_end || TimeOf(record) <= *m_end;
-    const ETime now = m_end.value_or(pArkwellClient->GetServerETime()), end = EndOf(record);
-    if (end > now || end + ETime(kSettled) <= now) return end <= now;
+    const ETime now = pArkwellClient->GetServerETime(), end = EndOf(record);
+    if (end > m_end.value_or(now)) return false;
+    if (end + ETime(kSettled) <= now) return true;
     for (double value = 0; ++record <= last;)
         if (std::ranges::any_of(m_fields, [&](int16_t field) { return m_set.GetRecDouble(record, field, &value); })) return true;
     return false;
@@ -159,12 +162,13 @@ bool DataTest::IsFinished(int32_t record, int32_t last) const {
 
 // Right after the close no newer bar tells that the last one has all its trades, and a nightly run is to have it.
 bool DataTest::AwaitsLastTrades(int32_t last) const {
+    const ETime now = pArkwellClient->GetServerETime(), end = m_end.value_or(now);
+    if (m_end && now < end + ETime(kTicksSettled)) return true;
     const auto loaded = LoadedRecords(m_set);
     if (IsTicks() || !loaded) return false;
-    const ETime now = pArkwellClient->GetServerETime();
     m_set.EnterRead();
     int32_t record = std::min(last, loaded->last);
-    while (record >= loaded->first && (EndOf(record) > now || !HasValue(record))) --record;
+    while (record >= loaded->first && (EndOf(record) > end || !HasValue(record))) --record;
     const bool awaits = record >= loaded->first && !IsFinished(record, last);
     m_set.LeaveRead();
     return awaits;

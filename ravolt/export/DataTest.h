@@ -26,7 +26,7 @@ public:
 
     void Poll(); // each second
     bool IsCollecting() const { return m_endTick.has_value(); }
-    bool HasEnded() const; // after an outage only when it has what was missed, or that doesn't come
+    bool HasEnded() const { return m_hasEnded; } // after an outage only when it has what was missed, or that doesn't come
     bool LacksRecords() const;
     bool HasRecords() const { return m_rows > 0; }
     bool HasRowsToSave() const;
@@ -42,6 +42,7 @@ private:
     ETime TimeOf(int32_t record) const;
     int32_t FirstAt(ETime time) const;
     bool IsTicks() const { return m_set.GetIntervalDWord() == ETime::kTicks; }
+    void Collect(int32_t last);
     void WriteHeader();
     bool FindFirstRow(int32_t last); // false: older records are on their way
     bool HasValue(int32_t record) const;
@@ -59,9 +60,10 @@ private:
     std::vector<TRecordSet*> m_days; // of days and longer records; only their sessions are asked for
     const uint64_t m_startTick;
     std::optional<uint64_t> m_endTick; // known from the first full answer on
-    uint64_t m_wholeTick = 0;          // when what an outage has cost will have come
-    std::optional<ETime> m_end;        // newer ticks are left out, as are bars that end later
-    std::vector<int16_t> m_fields;     // those with a title, each a column
+    bool m_hasEnded = false;
+    uint64_t m_wholeTick = 0;      // when what an outage has cost will have come
+    std::optional<ETime> m_end;    // newer ticks are left out, as are bars that end later
+    std::vector<int16_t> m_fields; // those with a title, each a column
     std::string m_output;
     bool m_foundRow = false;
     int32_t m_next = 0;              // the first record that is not written

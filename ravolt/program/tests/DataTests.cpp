@@ -120,9 +120,11 @@ TEST_F(DataTests, WriteTheFinishedRecordsAndEnd) {
 TEST_F(DataTests, HaveTheLastBarRightAfterTheClose) {
     constexpr int64_t kClose = kMorning + 6 * 3600;
     OpenMarket(kClose + 1);
-    EXPECT_EQ(RunTests("minutes.csv=BUSY,1[2]\nday.csv=IBM,D[1]\n"), "code 0\n");
+    EXPECT_EQ(RunTests("minutes.csv=BUSY,1[2]\nday.csv=IBM,D[1]\ncollected.csv=BUSY,1[2,0:0:1]\ndays.csv=IBM,D[1,0:0:1]\n"), "code 0\n");
     ExpectRows("minutes.csv", MarketBars("BUSY", 1, kClose - 120, kClose - 1));
     EXPECT_THAT(Lines("day.csv").back(), StartsWith("1,02/24/16,"));
+    ExpectRows("collected.csv", MarketBars("BUSY", 1, kClose - 180, kClose - 1));
+    EXPECT_THAT(Lines("days.csv").back(), StartsWith("2,02/24/16,"));
 }
 
 TEST_F(DataTests, ADayOfTwoMarketsIsOverWithTheLaterOne) {
