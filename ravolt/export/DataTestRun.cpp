@@ -21,6 +21,7 @@ constexpr UINT kStartMs = 500, kFinishMs = 1000, kReadyMs = 5 * 60 * 1000;
 constexpr int kStartTicks = 10, kLookupTicks = 120, kFinishTicks = 3600;
 
 static DataTestRun* s_current = nullptr;
+
 DataTestRun* DataTestRun::Current() { return s_current; }
 
 // A box that nobody sees would keep the run from ending.
