@@ -307,6 +307,9 @@ static bool IsRepeated(const QKeyEvent& event) {
     return wasUp || event.isAutoRepeat();
 }
 
+// In the flags of a key, beside KF_REPEAT.
+constexpr UINT kScanCode = 0xFF, kExtendedKey = 0x100, kAltDown = 0x2000, kKeyUp = 0x8000;
+
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     const bool repeated = IsRepeated(*event);
     NoteModifiers(*event);
@@ -321,8 +324,8 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
 
     const bool alt = (event->modifiers() & Qt::AltModifier) && !(event->modifiers() & Qt::ControlModifier);
     const bool extended = key >= VK_PRIOR && key <= VK_DELETE && !(event->modifiers() & Qt::KeypadModifier);
-    const UINT flags = (event->nativeScanCode() & 0xFF) | (extended ? 0x100 : 0) | (alt ? 0x2000 : 0) | (repeated || !down ? KF_REPEAT : 0)
-                       | (down ? 0 : 0x8000);
+    const UINT flags = (event->nativeScanCode() & kScanCode) | (extended ? kExtendedKey : 0) | (alt ? kAltDown : 0)
+                       | (repeated || !down ? KF_REPEAT : 0) | (down ? 0 : kKeyUp);
     const LPARAM details = LPARAM(MAKELONG(1, flags));
     const HWND window = peer->Handle();
     const UINT base = alt || key == VK_F1 + 9 ? WM_SYSKEYDOWN : WM_KEYDOWN;
