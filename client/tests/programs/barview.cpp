@@ -141,7 +141,8 @@ int main(int argc, char** argv) {
     window.Create("", "Bars", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {100, 100, 900, 550}, nullptr);
     int result = 0;
     if (!host.Connect() || !window.Open(argv[1])) {
-        std::fprintf(stderr, "No bars for %s\n", argv[1]);
+        const bool noAnswer = pArkwellClient->WasRefusedForNow();
+        std::fprintf(stderr, noAnswer ? "No bars for %s: no Daskel answers at %s\n" : "No bars for %s\n", argv[1], argv[2]);
         result = 1;
     } else if (argc > 3) {
         result = !PumpFor(20000, [&] { return window.IsFilled(); });
