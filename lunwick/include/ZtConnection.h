@@ -1,5 +1,6 @@
 // A connection to a server, made directly or through a proxy. Messages are sent in the order in which they were queued, received bytes
 // go to the parser, and listeners hear how connecting went. All three are the caller's, and are called from the connection's threads.
+// Nobody is told when it is lost later: who must know looks how long the server has been silent.
 #pragma once
 #include "lunwick/include/ZtListenerManager.h"
 #include "platform/core/include/Sockets.h"
@@ -52,7 +53,7 @@ public:
     void Connect(const std::string& serverHost, int32_t serverPort, TProxyType proxyType = NoProxy, const std::string& proxyHost = "",
                  int32_t proxyPort = 0, const std::string& proxyUser = "", const std::string& proxyPassword = "");
     void Disconnect();                        // drops the parser and what is still queued; not from a listener or the parser
-    bool IsConnected() const;                 // also while the connection is being made
+    bool IsConnected() const;                 // also while the connection is being made, and after the other side has closed it
     void QueueMessage(ICommMessage* message); // takes it over; what is queued early is sent once the connection stands
     void SetParser(ICommParser* parser) { m_parser = parser; }
     void RegisterListener(IConnectionListener* listener) { m_listeners.Add(listener); }
