@@ -18,6 +18,7 @@ struct ShowExpressionOptions {
     bool apply = false;       // as if the user had pressed Enter
     bool topViewOnly = false; // linked windows do not follow
     bool posted = false;      // after the key or click that asks for it
+    int32_t lastDay = 0;      // of the contract that the symbol means there; 0: it has none, or none is known yet
 };
 
 class FrameCalls {

@@ -16,7 +16,7 @@ enum RavoltMessage : UINT {
     WM_AUTOSTALE_INTRODUCTION = 1244,
     WM_REFRESH_DEPTH_WINDOWS = 1246,
     WM_SHOW_DELIVERY_OPTIONS = 1247,
-    WM_REQUEST_EXPRESSION = 1249, // wParam: a heap std::string, lParam: flags
+    WM_REQUEST_EXPRESSION = 1249, // wParam: a heap ExpressionRequest
     WM_SERVER_LOGOFF = 1251,      // lParam: the reason
     WM_RELAYOUT_CHARTS = 1254,
     WM_OPEN_START_WORKSPACE = 1256,

@@ -200,8 +200,7 @@ void ChartExpression::ShowInToolbar() const {
     const size_t more = interval == std::string::npos ? interval : expression.find(',', interval + 1);
     std::string shown = expression.substr(0, more);
     if (m_allSessions && interval != std::string::npos && !shown.ends_with(kAllSessions)) shown += kAllSessions;
-    NoteLinkedContract(SymbolPart(expression), StoredLastDay());
-    Frame().ShowExpressionInToolbar(shown, {.tickWord = true});
+    Frame().ShowExpressionInToolbar(shown, {.tickWord = true, .lastDay = StoredLastDay()});
 }
 
 std::string ChartExpression::Asked() const {

@@ -190,10 +190,8 @@ void CLevelIIView::UpdateTitle() {
 
 void CLevelIIView::UpdateToolbar() {
     const bool followsOptions = m_settings.link.FollowsOptions();
-    if (!m_book.Symbol().empty()) {
-        NoteLinkedContract(m_book.GetExpr(), m_book.StoredLastDay());
-        Frame().ShowExpressionInToolbar(m_book.GetExpr(), {.topViewOnly = followsOptions});
-    }
+    if (!m_book.Symbol().empty())
+        Frame().ShowExpressionInToolbar(m_book.GetExpr(), {.topViewOnly = followsOptions, .lastDay = m_book.StoredLastDay()});
     Frame().EnableToolbarSymbol(!followsOptions);
 }
 

@@ -21,7 +21,11 @@
 #include <utility>
 
 enum BarControl : UINT { kSymbolBox = 1005, kIntervalBox = 1008, kWholeDayBox = 1011, kBarId = 111 };
-constexpr LPARAM kTopViewOnly = 1, kApply = 2, kTickWord = 4; // of a request
+
+struct ExpressionRequest {
+    std::string expression;
+    ShowExpressionOptions options;
+};
 
 ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
     OnControl(kSymbolBox, CBN_EDITCHANGE, &ExpressionBar::OnSymbolChanged);
@@ -139,9 +143,10 @@ void ExpressionBar::NoteRestored(const ExprLink& link) {
     m_restored->interval |= link.m_nIntervalLink == kLinkAlways;
 }
 
-void ExpressionBar::Show(std::string expression, bool tickWord, bool apply, bool topViewOnly) {
+void ExpressionBar::Show(std::string expression, const ShowExpressionOptions& options) {
     CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
-    if (!symbolBox || (!apply && (m_isReturning || IsTyping()))) return;
+    if (!symbolBox || (!options.apply && (m_isReturning || IsTyping()))) return;
+    NoteLinkedContract(SymbolPart(expression), options.lastDay);
     if (m_restored) {
         const size_t end = std::min(expression.rfind(','), expression.size());
         const bool hasInterval = end < expression.size();
@@ -149,22 +154,23 @@ void ExpressionBar::Show(std::string expression, bool tickWord, bool apply, bool
         if (m_restored->symbol) expression.replace(0, end, symbolBox->GetWindowText());
     }
     DropTyped();
-    m_onlyFor = topViewOnly ? Frame().GetTopView() : nullptr;
+    m_onlyFor = options.topViewOnly ? Frame().GetTopView() : nullptr;
     const size_t comma = expression.rfind(',');
     if (comma != std::string::npos) {
         const std::vector<std::string> parts = Split(expression.substr(comma + 1), ':');
         std::string interval = parts[0];
-        if (interval.starts_with('0')) interval = tickWord || HasAllSessionTicks() ? "Tick" : "";
+        if (interval.starts_with('0')) interval = options.tickWord || HasAllSessionTicks() ? "Tick" : "";
         if (!interval.empty()) intervalBox->SetWindowText(interval);
-        if (!interval.empty() && !apply) m_strToolbarInterval = interval; // what a symbol that begins like an interval leaves in force
-        if (HasFocus(*intervalBox)) intervalBox->SetEditSel(0, -1);       // the next symbol is typed over it
-        WholeDayBox()->EnableWindow();                                    // until the interval is looked at, below
+        if (!interval.empty() && !options.apply)
+            m_strToolbarInterval = interval;                        // what a symbol that begins like an interval leaves in force
+        if (HasFocus(*intervalBox)) intervalBox->SetEditSel(0, -1); // the next symbol is typed over it
+        WholeDayBox()->EnableWindow();                              // until the interval is looked at, below
         WholeDayBox()->SetCheck(parts.size() > 1 ? BST_CHECKED : BST_UNCHECKED);
     }
     symbolBox->SetWindowText(expression.substr(0, comma));
     symbolBox->EnableWindow();
     if (HasFocus(*symbolBox)) symbolBox->SetEditSel(0, -1);
-    if (apply) {
+    if (options.apply) {
         m_typed = {true, comma != std::string::npos};
         Apply();
     } else
@@ -276,7 +282,7 @@ void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {
     open();
     if (std::string text = std::exchange(m_forFirstWindows, {}); !text.empty()) {
         if (text.ends_with(',')) text.pop_back(); // the windows have their intervals
-        Show(text, false, true, false);
+        Show(text, {.apply = true});
     }
     if (!isTyping) return;
     if (!symbol.empty()) SymbolBox()->SetWindowText(symbol);
@@ -288,21 +294,20 @@ void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {
     m_typed = typed;
 }
 
-void ExpressionBar::Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly) {
-    const auto text = WPARAM(new std::string(expression));
-    const LPARAM flags = (tickWord ? kTickWord : 0) | (apply ? kApply : 0) | (topViewOnly ? kTopViewOnly : 0);
+void ExpressionBar::Request(const std::string& expression, const ShowExpressionOptions& options) {
+    const auto request = WPARAM(new ExpressionRequest{expression, options});
     if (Globals().m_bMainFrameSendOrPostSetExpression_Send)
-        OnRequest(text, flags);
+        OnRequest(request, 0);
     else
-        m_frame.PostMessage(WM_REQUEST_EXPRESSION, text, flags);
+        m_frame.PostMessage(WM_REQUEST_EXPRESSION, request);
 }
 
 // What is asked for while an expression is being applied comes from the windows that follow it, and is dropped.
-LRESULT ExpressionBar::OnRequest(WPARAM wParam, LPARAM flags) {
-    const std::unique_ptr<std::string> text{reinterpret_cast<std::string*>(wParam)};
-    if (!text || m_requesting) return 1;
+LRESULT ExpressionBar::OnRequest(WPARAM wParam, LPARAM) {
+    const std::unique_ptr<ExpressionRequest> request{reinterpret_cast<ExpressionRequest*>(wParam)};
+    if (!request || m_requesting) return 1;
     m_requesting = true;
-    Show(*text, flags & kTickWord, flags & kApply, flags & kTopViewOnly);
+    Show(request->expression, request->options);
     m_requesting = false;
     return 1;
 }
@@ -311,7 +316,7 @@ LRESULT ExpressionBar::OnToolbarSymbol(WPARAM wParam, LPARAM tickWord) {
     const std::unique_ptr<std::string> text{reinterpret_cast<std::string*>(wParam)};
     if (!text) return 1;
     if (Globals().m_bTestFixToExprSetEditSel && SymbolBox()) {
-        Show(*text, tickWord != 0, false, false);
+        Show(*text, {.tickWord = tickWord != 0});
         SymbolBox()->SetWindowText(*text);
         IntervalBox()->SetFocus();
         IntervalBox()->SetEditSel(0, -1);

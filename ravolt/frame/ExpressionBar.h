@@ -4,6 +4,7 @@
 #include "platform/ui/include/ControlBar.h"
 #include "platform/ui/include/ListBox.h"
 #include "ravolt/base/ExprLink.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/frame/FramePart.h"
 #include "ravolt/frame/SymbolMap.h"
 
@@ -26,14 +27,14 @@ public:
     // the symbol alone.
     bool GetExpression(std::string& text, bool map, bool withInterval);
     bool GetInterval(std::string& text) const; // false when the box is empty
-    void Show(std::string expression, bool tickWord, bool apply, bool topViewOnly);
+    void Show(std::string expression, const ShowExpressionOptions& options);
     void Apply();                                 // what is typed or shown, to the windows that take it
     void BeginRestore() { m_restored.emplace(); } // a workspace's windows tell what they show
     void NoteRestored(const ExprLink& link);      // of the one that has told: what always follows the bar knows what stood there
     void EndRestore() { m_restored.reset(); }
-    void Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly); // soon, or at once when a setting says so
-    void OpenFirstWindows(const std::function<void()>& open);                                 // what was typed before is meant for them
-    void DropTyped();                                                                         // back to what is in force
+    void Request(const std::string& expression, const ShowExpressionOptions& options); // soon, or at once when a setting says so
+    void OpenFirstWindows(const std::function<void()>& open);                          // what was typed before is meant for them
+    void DropTyped();                                                                  // back to what is in force
     void ForwardKey(UINT character);
     bool IsTyping() const;                                  // what is in the boxes isn't applied yet
     bool HasTypedSymbol() const;                            // half-typed, or refused with its interval
@@ -78,7 +79,7 @@ private:
     void OnEnter();
     void OnGiveUp();
     void OnAddDailyBar();
-    LRESULT OnRequest(WPARAM text, LPARAM flags);
+    LRESULT OnRequest(WPARAM request, LPARAM);
     LRESULT OnToolbarSymbol(WPARAM text, LPARAM tickWord);
     LRESULT OnShowFromClipboard(WPARAM, LPARAM);
     bool TakesCommaBack(const MSG& message);

@@ -54,9 +54,9 @@ void CMainFrame::ShowExpressionInToolbar(const std::string& expression, ShowExpr
     const auto show = [this, expression, options] {
         if (!m_expression) return;
         if (options.posted)
-            m_expression->Request(expression, options.tickWord, options.apply, options.topViewOnly);
+            m_expression->Request(expression, options);
         else
-            m_expression->Show(expression, options.tickWord, options.apply, options.topViewOnly);
+            m_expression->Show(expression, options);
     };
     if (options.apply && !m_waiting.empty()) // it is meant for the workspace that waits
         WhenNoDialog(show);

@@ -198,8 +198,9 @@ void GridView::SetCursorLine(int line) {
     RevealCursor(line);
     m_cursorPlaced = m_cursorIsLatest = true;
     OnCursorPlaced();
-    const std::string chosen = Frame().IsTopView(this) && !Frame().IsReadingWorkspace() ? ChosenForAlert().symbol : "";
-    if (!chosen.empty()) Frame().ShowExpressionInToolbar(chosen); // which always names what Ctrl+A means
+    if (!Frame().IsTopView(this) || Frame().IsReadingWorkspace()) return;
+    if (const AlarmPreset chosen = ChosenForAlert(); !chosen.symbol.empty()) // the bar always names what Ctrl+A means
+        Frame().ShowExpressionInToolbar(chosen.symbol, {.lastDay = chosen.lastDay});
 }
 
 void GridView::TurnPage(UINT code) {

@@ -103,10 +103,8 @@ void EQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     GridView::OnActivateView(activate, active, inactive);
     if (activate) Frame().EnableToolbarSymbol(true);
     // Back from another window, whose symbol the bar still shows.
-    if (const QuoteRecord* row = CurrentQuote(); std::exchange(m_wasLeft, !activate) && activate && IsCursorPlaced() && row) {
-        NoteLinkedContract(row->GetExpr(), row->StoredLastDay());
-        Frame().ShowExpressionInToolbar(row->GetExpr());
-    }
+    if (const QuoteRecord* row = CurrentQuote(); std::exchange(m_wasLeft, !activate) && activate && IsCursorPlaced() && row)
+        Frame().ShowExpressionInToolbar(row->GetExpr(), {.lastDay = row->StoredLastDay()});
     if (activate && Frame().IsReadingWorkspace()) JoinToolbar();
 }
 
@@ -122,7 +120,7 @@ void EQuoteView::JoinToolbar() {
             if (const QuoteRecord* row = m_rows.QuoteAt(line); row && IsSameSymbol(row->GetExpr(true), shown)) return SetCursorLine(line);
     } else if (const QuoteRecord* row = CurrentQuote()) {
         SetCursorLine(CursorLine()); // and stays on it when the rows are sorted
-        Frame().ShowExpressionInToolbar(row->GetExpr());
+        Frame().ShowExpressionInToolbar(row->GetExpr(), {.lastDay = row->StoredLastDay()});
     }
 }
 

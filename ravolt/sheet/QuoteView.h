@@ -113,7 +113,6 @@ private:
     bool AcceptsDrops() const override { return !m_hotList.IsOn(); }
     bool OnDropText(int line, const std::string& text) override;
     void RunMenu(CMenu& menu, CPoint screen);
-    void LinkSymbol(const std::string& symbol);
     void BeginCellEdit(const std::string& first = "");
     void BeginCommentEdit(int column);
     SheetRows::Row MakeTypedRow(const std::string& typed);

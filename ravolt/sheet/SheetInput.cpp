@@ -21,15 +21,10 @@ void EQuoteView::SetCurrentRow(int line, bool link) {
     SetCursorLine(std::max(line, 0));
     const QuoteRecord* row = link ? CurrentQuote() : nullptr;
     if (!row) return;
-    NoteLinkedContract(row->GetExpr(), row->StoredLastDay());
-    LinkSymbol(row->GetExpr());
-}
-
-void EQuoteView::LinkSymbol(const std::string& symbol) {
     char text[260] = {};
-    symbol.copy(text, sizeof text - 1);
+    row->GetExpr().copy(text, sizeof text - 1);
     if (Globals().m_LogonSettings.UseZentrik && pArkwellClient) pArkwellClient->SetParam(Param::TranslateSymbol, text);
-    Frame().ShowExpressionInToolbar(text, {.apply = true, .posted = true});
+    Frame().ShowExpressionInToolbar(text, {.apply = true, .posted = true, .lastDay = row->StoredLastDay()});
 }
 
 // ---- Keys

@@ -180,10 +180,8 @@ void CSingleQuoteView::OnCaptionButton(CaptionBarControl& button) {
 void CSingleQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     CQView::OnActivateView(activate, active, inactive);
     if (!activate) return;
-    if (const std::string expression = m_pane.GetExpr(); !expression.empty()) {
-        NoteLinkedContract(expression, m_pane.StoredLastDay());
-        Frame().ShowExpressionInToolbar(expression);
-    }
+    if (const std::string expression = m_pane.GetExpr(); !expression.empty())
+        Frame().ShowExpressionInToolbar(expression, {.lastDay = m_pane.StoredLastDay()});
     Frame().EnableToolbarSymbol(true);
 }
 

@@ -179,8 +179,8 @@ void EBASView::UpdateTitle() {
 
 // A tape has no interval for the other windows: those that always follow the bar's would show ticks, too.
 void EBASView::ShowInToolbar(const std::string& expression, bool topViewOnly) const {
-    NoteLinkedContract(SymbolPart(expression), m_quote.StoredLastDay());
-    Frame().ShowExpressionInToolbar(IsTape() ? SymbolPart(expression) : expression, {.topViewOnly = topViewOnly});
+    Frame().ShowExpressionInToolbar(IsTape() ? SymbolPart(expression) : expression,
+                                    {.topViewOnly = topViewOnly, .lastDay = m_quote.StoredLastDay()});
 }
 
 void EBASView::OnActivateView(BOOL activate, CView* active, CView* inactive) {

@@ -57,7 +57,7 @@ TEST(ExpressionBar, LeavesF1ToTheWindowOnTop) {
 TEST(ExpressionBar, TakesTheNextSymbolAfterAllSessions) {
     BarFrame frame;
     frame.Open();
-    frame.bar.Show("IBM,5", false, false, false);
+    frame.bar.Show("IBM,5", {});
     frame.bar.Bar().GetDlgItem(kWholeDay)->SetFocus();
     drive::Click(frame.bar.Bar(), kWholeDay);
     EXPECT_TRUE(frame.IsChecked());
@@ -73,15 +73,15 @@ TEST(ExpressionBar, AllSessionsOutlastIntervalsWithoutThem) {
         frame.bar.Apply();
         return view.expression;
     };
-    frame.bar.Show("XYZ,15:255", false, true, false);
+    frame.bar.Show("XYZ,15:255", {.apply = true});
     EXPECT_EQ(ask("D"), ",D");
     EXPECT_FALSE(frame.IsChecked());
     EXPECT_EQ(ask("5"), ",5:255");
     ask("W");
-    frame.bar.Show("XYZ,W:255", false, false, false); // as a chart tells it when it is on top again
+    frame.bar.Show("XYZ,W:255", {}); // as a chart tells it when it is on top again
     EXPECT_FALSE(frame.IsChecked());
     EXPECT_EQ(ask("60"), ",60:255");
-    frame.bar.Show("IBM,D", false, false, false);
+    frame.bar.Show("IBM,D", {});
     EXPECT_EQ(ask("5"), ",5");
 }
 
@@ -97,7 +97,7 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     EXPECT_EQ(frame.Text(kSymbol), "x");
     EXPECT_EQ(frame.Text(kInterval), "5");
 
-    frame.bar.Show("IBM,5", false, true, false);
+    frame.bar.Show("IBM,5", {.apply = true});
     frame.bar.IntervalBox()->SetWindowText("5x"); // an arrow key had taken the selection away
     frame.bar.IntervalBox()->SetEditSel(2, 2);
     frame.Changed(kInterval);
@@ -108,7 +108,7 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     EXPECT_EQ(frame.Text(kSymbol), "x");
     EXPECT_EQ(frame.Text(kInterval), "120");
     EXPECT_TRUE(frame.IsChecked());
-    frame.bar.Show("IBM,5:255", false, true, false);
+    frame.bar.Show("IBM,5:255", {.apply = true});
     for (const char* typed : {"m", "ms"}) frame.Type(kInterval, typed); // months, until the symbol shows
     EXPECT_EQ(frame.Text(kSymbol), "ms");
     EXPECT_TRUE(frame.IsChecked());
@@ -129,7 +129,7 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
 
 TEST(ExpressionBar, ForeignLettersAreNeverDroppedFromASymbol) {
     BarFrame frame;
-    frame.bar.Show("XYZ,5", false, true, false);
+    frame.bar.Show("XYZ,5", {.apply = true});
     const std::pair<std::string, std::string> cases[] = {
         {FromUtf8("\u0130"), "I"}, {"\xF6", "\xF6"}, {FromUtf8("\u015F"), FromUtf8("\u015F")}};
     for (const auto& [typed, begun] : cases) {
@@ -148,7 +148,7 @@ TEST(ExpressionBar, ForeignLettersAreNeverDroppedFromASymbol) {
 TEST(ExpressionBar, ASlipBehindACommaCostsNothing) {
     BarFrame frame;
     const ListeningView& view = frame.Open();
-    frame.bar.Show("XYZ,5", false, true, false);
+    frame.bar.Show("XYZ,5", {.apply = true});
     const auto type = [&](const char* symbol, std::initializer_list<const char*> interval) {
         frame.Type(kSymbol, symbol);
         for (const char* typed : interval) frame.Type(kInterval, typed);
@@ -185,7 +185,7 @@ TEST(ExpressionBar, ShowsWhatAWindowShows) {
                   {"XYZ,D", false, "XYZ", "D", false},    {"XYZ,0", false, "XYZ", "D", false},
                   {"XYZ,0", true, "XYZ", "Tick", false},  {"(A,2),10", false, "(A,2)", "10", false}};
     for (const auto& row : kCases) {
-        frame.bar.Show(row.expression, row.tickWord, false, false);
+        frame.bar.Show(row.expression, {.tickWord = row.tickWord});
         EXPECT_EQ(frame.Text(kSymbol), row.symbol);
         EXPECT_EQ(frame.Text(kInterval), row.interval) << row.expression;
         EXPECT_EQ(frame.IsChecked(), row.wholeDay) << row.expression;
@@ -195,10 +195,10 @@ TEST(ExpressionBar, ShowsWhatAWindowShows) {
 TEST(ExpressionBar, TellsTheWindows) {
     BarFrame frame;
     ListeningView &below = frame.Open(), &top = frame.Open();
-    frame.bar.Show("ibm,5", false, true, false);
+    frame.bar.Show("ibm,5", {.apply = true});
     EXPECT_EQ(below.expression, "IBM,5");
     EXPECT_EQ(top.expression, "IBM,5");
-    frame.bar.Show("abc,5", false, true, true);
+    frame.bar.Show("abc,5", {.apply = true, .topViewOnly = true});
     EXPECT_EQ(below.expression, "IBM,5");
     EXPECT_EQ(top.expression, "ABC,5");
 
@@ -218,13 +218,13 @@ TEST(ExpressionBar, TellsTheWindows) {
     EXPECT_EQ(frame.Text(kInterval), "30");
 
     ListeningView& next = frame.Open();
-    frame.bar.Request("xyz,1", false, true, false);
+    frame.bar.Request("xyz,1", {.apply = true});
     EXPECT_EQ(next.expression, ""); // soon
     PumpUntilIdle();
     EXPECT_EQ(next.expression, "XYZ,1");
 
     next.kind = kHeadlinesWindow;
-    frame.bar.Show("dj:100,1", false, true, false);
+    frame.bar.Show("dj:100,1", {.apply = true});
     EXPECT_EQ(next.expression, "DJ:100,1");
     EXPECT_EQ(below.expression, "XYZ,1") << "it would show an invented stock";
 }
@@ -232,7 +232,7 @@ TEST(ExpressionBar, TellsTheWindows) {
 TEST(ExpressionBar, TellsWhatNoWindowFollows) {
     BarFrame frame;
     ListeningView& view = frame.Open();
-    frame.bar.Show("XYZ,5", false, true, false);
+    frame.bar.Show("XYZ,5", {.apply = true});
     const auto type = [&](UINT box, const char* text) {
         frame.Type(box, text);
         frame.bar.Apply();
@@ -249,7 +249,7 @@ TEST(ExpressionBar, TellsWhatNoWindowFollows) {
     EXPECT_TRUE(says("No window follows the symbol now."));
     EXPECT_EQ(type(kInterval, "7"), "AAA,7");
     EXPECT_EQ(view.expression, ",7") << "no symbol was typed";
-    frame.bar.Show("AAA", false, true, false); // a row that was clicked is the present symbol all the same
+    frame.bar.Show("AAA", {.apply = true}); // a row that was clicked is the present symbol all the same
     EXPECT_EQ(frame.Text(kSymbol), "AAA");
     frame.Open().link = view.link;
     view.link = {kLinkAlways, kLinkNever};
@@ -285,15 +285,15 @@ TEST(ExpressionBar, LateAnswersDoNotDisturbTyping) {
     BarFrame frame;
     frame.Open();
     frame.bar.IntervalBox()->SetFocus();
-    frame.bar.Show("NYSE:ORCL,D", false, false, false);
+    frame.bar.Show("NYSE:ORCL,D", {});
     int from = 0, to = 0;
     frame.bar.IntervalBox()->GetEditSel(from, to);
     EXPECT_EQ(to - from, 1) << "the next letter would be appended to the interval";
 
     frame.Type(kInterval, "c");
-    frame.bar.Show("NYSE:ORCL,D", false, false, false);
+    frame.bar.Show("NYSE:ORCL,D", {});
     EXPECT_EQ(frame.Text(kSymbol), "c");
     frame.Open(); // another window's own expression is shown all the same
-    frame.bar.Show("NYSE:IBM,5", false, false, false);
+    frame.bar.Show("NYSE:IBM,5", {});
     EXPECT_EQ(frame.Text(kSymbol), "NYSE:IBM");
 }
