@@ -81,8 +81,8 @@ void ExpressionBar::RefreshWholeDay(const std::string& interval) {
 // What a colon or a comma behind it was to begin was never typed.
 std::string ExpressionBar::IntervalText() const {
     const CComboBox* box = IntervalBox();
-    const std::string text = box ? Trim(box->GetWindowText()) : "";
-    return text.substr(0, text.find_first_of(":,"));
+    const std::string text = box ? box->GetWindowText() : "";
+    return Trim(text.substr(0, text.find_first_of(":,")));
 }
 
 bool ExpressionBar::GetInterval(std::string& text) const {

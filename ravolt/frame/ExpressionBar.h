@@ -69,6 +69,7 @@ private:
 
     void OnSymbolChanged();
     void OnIntervalChanged();
+    void WriteSymbol(const std::string& text); // in its box, and the keys go on there
     void OnFocusLeft();
     void SelectInterval();
     void SelectSymbol();

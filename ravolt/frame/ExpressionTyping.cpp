@@ -95,6 +95,13 @@ static std::string WithoutOldInterval(const std::string& text, const CComboBox& 
     return IsIntervalText(rest) ? typed : text;
 }
 
+void ExpressionBar::WriteSymbol(const std::string& text) {
+    SymbolBox()->SetWindowText(text);
+    SymbolBox()->SetFocus();
+    SymbolBox()->SetEditSel(int(text.size()), int(text.size()));
+    OnSymbolChanged(); // a comma may stand behind it: T and W are stocks, too
+}
+
 // What is no interval was meant as a symbol, unless a comma stands before it.
 void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
@@ -103,8 +110,14 @@ void ExpressionBar::OnIntervalChanged() {
     std::string typed = CleanText(intervalBox);
     m_typed.interval = !typed.empty();
     const bool hasSlip = typed.ends_with(',') || typed.ends_with(' '); // no symbol is a number; Backspace takes only the slip back
-    if (hasSlip && AllDigits(typed.substr(0, typed.size() - 1))) return;
-    if (const size_t comma = typed.find(','); comma != typed.npos && comma > 0 && AllDigits(typed.substr(0, comma))) {
+    if (hasSlip && AllDigits(typed.substr(0, typed.find_last_not_of(", ") + 1))) return;
+    if (const size_t comma = typed.find(','); comma != typed.npos && AllDigits(typed.substr(0, comma))) {
+        const std::string interval = typed.substr(0, comma), symbol = Trim(typed.substr(comma + 1));
+        if (!behindComma && !StartsWithDigit(symbol) && symbolBox.IsWindowEnabled()) { // "5,IBM"
+            intervalBox.SetWindowText(interval);
+            RefreshWholeDay(interval);
+            return WriteSymbol(symbol);
+        }
         typed.erase(comma, 1); // "3,0"
         intervalBox.SetWindowText(typed);
         intervalBox.SetEditSel(int(typed.size()), int(typed.size()));
@@ -135,14 +148,8 @@ void ExpressionBar::OnIntervalChanged() {
         if (begins) text = WithoutOldInterval(text, intervalBox);
         const bool takesSymbol = symbolBox.IsWindowEnabled();
         intervalBox.SetWindowText(takesSymbol ? m_strToolbarInterval : "");
-        if (takesSymbol) {
-            Enter(Phase::Symbol);
-            m_typed = {true, false};
-            symbolBox.SetWindowText(text);
-            symbolBox.SetFocus();
-            symbolBox.SetEditSel(int(text.size()), int(text.size()));
-            if (text.ends_with(',')) return OnSymbolChanged(); // T and W are stocks, too
-        }
+        m_typed.interval = false;
+        if (takesSymbol) WriteSymbol(text);
         text = intervalBox.GetWindowText();
     }
     RefreshWholeDay(text);

@@ -172,6 +172,9 @@ TEST(ExpressionBar, ASlipBehindACommaCostsNothing) {
     EXPECT_EQ(type("IBM,", {"3,", "3,0"}), "IBM,30");
     for (const char* typed : {"1", "1,", "1,5"}) frame.Type(kInterval, typed);
     EXPECT_EQ(frame.Text(kInterval), "15") << "the chart would show the number 1";
+    for (const char* typed : {"5", "5,", "5, ", "5, G"}) frame.Type(kInterval, typed);
+    EXPECT_EQ(frame.Text(kInterval), "5");
+    EXPECT_EQ(type("GE", {}), "GE,5") << "the interval was typed first";
 }
 
 TEST(ExpressionBar, ShowsWhatAWindowShows) {
