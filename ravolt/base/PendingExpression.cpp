@@ -44,13 +44,7 @@ void PendingExpression::Refuse(const std::string& expression, const std::string&
     m_refusal = reason;
 }
 
-void PendingExpression::TellInStatusLine(const std::string& text) {
-    Frame().SetStatusText(text);
-    m_tells = true;
-}
-
 void PendingExpression::Forget() {
-    if (std::exchange(m_tells, false)) Frame().SetStatusText("");
     m_text.clear();
     StopTimer();
 }

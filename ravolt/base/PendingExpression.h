@@ -20,7 +20,6 @@ public:
     // To be called right after CreateTRecordSet has answered null. False: asking again is of no use; the text stays until Forget.
     bool Refused(const std::string& expression);
     void Refuse(const std::string& expression, const std::string& reason); // without a question: asking is of no use
-    void TellInStatusLine(const std::string& text);                        // until Forget
     void Forget();                                                         // the set has come, or the owner goes back to what it had
 
     const std::string& Text() const { return m_text; } // empty when nothing is pending
@@ -34,7 +33,6 @@ private:
     std::string m_text, m_refusal;
     uint64_t m_sinceTick = 0;
     UINT m_timer = 0;
-    bool m_tells = false;
 };
 
 // Whether the expression bar shows what `window` has: it is on top, or a quote sheet is, which takes no expression.

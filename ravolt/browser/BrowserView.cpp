@@ -266,7 +266,7 @@ void CMSBrowserView::TakeListedPage(const PageAddress& page, const std::string& 
     UpdateCaption();
 }
 
-void CMSBrowserView::OnStatusText(const std::string& text) { Frame().SetStatusText(WithoutPasswords(text)); }
+void CMSBrowserView::OnStatusText(const std::string& text) { Frame().SetNote(WithoutPasswords(text)); }
 
 void CMSBrowserView::OnCommandState(bool back, bool forward) {
     m_canGoBack = back;

@@ -139,7 +139,7 @@ void ChartExpression::OnRefused(const std::string& text, bool tellUnknown) {
     if (unknown && m_view.GetMainRecordSet()) {
         m_pending.Forget();
         m_quote.Open(Upper(Trim(SymbolPart(m_strExpr))));
-        if (!tellUnknown) m_pending.TellInStatusLine(RefusalText(text, text));
+        if (!tellUnknown) Frame().SetNote(RefusalText(text, text));
         if (SpeaksForBar(m_view)) ShowInToolbar();
     }
     ShowNotice();

@@ -84,7 +84,7 @@ void AlarmDelivery::Housekeeping() {
     m_mails->Step(TickCount64());
     SettleOwedMails();
     TellOnceIfUnsaved(m_mails->IsSaved(), m_toldMailsUnsaved, "The waiting alert emails", m_mails->Path());
-    if (!m_mails->Size() && std::exchange(m_showsMailTrouble, false)) m_frame.SetMessageText(m_frame.IsReady() ? "Ready" : "");
+    if (!m_mails->Size() && std::exchange(m_showsMailTrouble, false)) m_frame.SetMessageText(kIdleMessage);
 
     if (!m_waitedSeconds) {
         if (!m_displaying && NextToDisplay()) m_frame.PostMessage(WM_REQUEST_ATTENTION); // it was passed over while its dialog was open

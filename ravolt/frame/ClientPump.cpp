@@ -112,21 +112,15 @@ bool ClientPump::HandleEvent(UINT message, WPARAM wParam, LPARAM lParam) {
 
 // For a moment, since the program is ready again.
 void ClientPump::TellTicksComplete() {
-    static constexpr char kText[] = "Tic request complete.";
     constexpr UINT kShownMs = 5000;
-    Frame().SetStatusText(kText);
+    Frame().SetNote("Tic request complete.", this);
     m_frame.StartTimer(
-        kTimerTicksTold, kShownMs,
-        [this] {
-            const auto* bar = dynamic_cast<CStatusBar*>(m_frame.GetMessageBar());
-            if (bar && bar->GetPaneText(0) == kText) Frame().SetStatusText("");
-        },
-        true);
+        kTimerTicksTold, kShownMs, [this] { Frame().SetNote("", this); }, true);
 }
 
 void ClientPump::OnWmOmbriskClient(WPARAM code, LPARAM data) {
     switch (code) {
-    case kItemTicksBegun: Frame().SetStatusText("Additional tics are being requested."); break;
+    case kItemTicksBegun: Frame().SetNote("Additional tics are being requested.", this); break;
     case kItemTicksComplete: TellTicksComplete(); break;
     case kItemHeapText:
         if (const std::unique_ptr<char[]> text{reinterpret_cast<char*>(data)}) Frame().SetStatusText(text.get());

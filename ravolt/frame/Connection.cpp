@@ -238,7 +238,7 @@ int Connection::AskToSwitchService() {
         Frame().SetQDataStatus(kConnected);
         m_sessionEnded = true;
         CheckProgramReady();
-        if (Session().programReady) Frame().SetStatusText("Ready"); // in place of the failure
+        if (Session().programReady) Frame().SetStatusText(""); // in place of the failure
         Frame().UpdateTitle();
         m_frame.SetFocus();
     } else
@@ -374,7 +374,7 @@ void Connection::CheckProgramReady() {
     if (session.zentrikSatisfied && session.arkwellSatisfied && !session.programReady) {
         session.programReady = true;
         Frame().SetQDataStatus(kReady);
-        Frame().SetStatusText("Ready");
+        Frame().SetStatusText("");
         if (session.readyStepsDone) m_frame.PostMessage(WM_REFRESH_ALL_WINDOWS);
     }
     Frame().SetIndicator(kPaneDataManager, session.zentrikSatisfied);

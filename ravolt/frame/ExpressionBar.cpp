@@ -178,20 +178,11 @@ void ExpressionBar::Show(std::string expression, const ShowExpressionOptions& op
     RefreshWholeDay(intervalBox->GetWindowText());
 }
 
-void ExpressionBar::Tell(const std::string& note) {
-    m_frame.SetMessageText(note);
-    m_hasNote = true;
-}
-
-void ExpressionBar::EndNote() {
-    if (std::exchange(m_hasNote, false)) m_frame.SetMessageText(kIdleMessage);
-}
-
 // The symbol stays in its box, for another try.
 bool ExpressionBar::RefusesInterval(bool behindComma) {
     const std::string interval = IntervalText(), refusal = behindComma || IsIntervalText(interval) ? IntervalRefusal(interval) : "";
     if (refusal.empty()) return false;
-    Tell(refusal);
+    m_frame.SetNote(refusal);
     m_typed.interval = false;
     IntervalBox()->SetWindowText(m_strToolbarInterval);
     IntervalBox()->SetEditSel(0, -1);
@@ -218,7 +209,7 @@ void ExpressionBar::TellUntaken(CComboBox& box, const std::string& current, cons
     if (before.empty() || before == current) return;
     if (&box == IntervalBox()) box.SetWindowText(m_strToolbarInterval = before);
     if (HasFocus(box)) box.SetEditSel(0, -1);
-    Tell(Format("No window follows the %s now. The button %s in a window's caption says when it does.", name, button));
+    m_frame.SetNote(Format("No window follows the %s now. The button %s in a window's caption says when it does.", name, button));
 }
 
 // The others would take it for a stock.
@@ -232,7 +223,7 @@ static void KeepHeadlinesWindows(std::vector<CView*>& views) {
 
 void ExpressionBar::Apply() {
     if (Globals().m_bClientClosing) return;
-    EndNote();
+    m_frame.SetNote("");
     const bool isTyped = IsWriting(), behindComma = m_phase >= Phase::Comma;
     Enter(Phase::Resting);
     if (isTyped && m_typed.symbol) NoteLinkedContract("", 0);
@@ -259,7 +250,6 @@ void ExpressionBar::Apply() {
         if (isTyped && !typed.symbol) told.erase(0, comma);
     }
     TellViews(views, [&](CQView& view) { view.FollowExpression(told); });
-    m_hasNote = isTyped && top && !top->Link().FollowsAny(); // the others say so there when they don't know it
     if (!m_windowsMayOpen)
         m_forFirstWindows = text;
     else if (views.empty() && Frame().IsReady())
@@ -270,7 +260,7 @@ void ExpressionBar::Apply() {
         RefreshWholeDay(m_strToolbarInterval);
     }
     if (!taken.symbol) TellUntaken(*SymbolBox(), m_strToolbarSymbol, symbol, "symbol", "Sym");
-    if (keepsSymbol && !IsSameSymbol(SymbolPart(text), symbol)) Tell(kKeepsSymbol);
+    if (keepsSymbol && !IsSameSymbol(SymbolPart(text), symbol)) m_frame.SetNote(kKeepsSymbol);
 }
 
 void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {

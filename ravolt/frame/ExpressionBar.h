@@ -90,8 +90,6 @@ private:
     std::string IntervalText() const;
     bool RefusesInterval(bool behindComma); // and says why
     void TellUntaken(CComboBox& box, const std::string& current, const std::string& before, const char* name, const char* button);
-    void Tell(const std::string& note); // in the status line, until the next key or click
-    void EndNote();
     static bool HasFocus(const CWnd& box);
     CButton* WholeDayBox() const;
     void RefreshWholeDay(const std::string& interval);
@@ -105,7 +103,6 @@ private:
     ExprLink::Wanted m_typed{false, false};     // the parts that he has typed or chosen; a refused symbol stays one of them
     const CView* m_onlyFor = nullptr;           // the one that takes what is applied, as long as it is on top; null: all. Only compared
     bool m_wholeDay = false;                    // what the box had before an interval without that choice
-    bool m_hasNote = false;                     // in the status line
     std::optional<ExprLink::Wanted> m_restored; // what is known of the boxes
     bool m_requesting = false;
     bool m_isReturning = false, m_hasReturned = false; // and no window was clicked since

@@ -97,7 +97,7 @@ void FrameCommands::OnExit() { m_frame.PostMessage(WM_CLOSE); }
 // Its name is told too: a desktop without a file manager opens nothing, and doesn't say so.
 void FrameCommands::OnViewProgramFolder() {
     ShellOpenFile(ProgramFolder());
-    PostFunction([] { Frame().SetStatusText("The program's folder is " + ProgramFolder()); }); // once the menu has put "Ready" there
+    Frame().SetNote("The program's folder is " + ProgramFolder());
 }
 
 void FrameCommands::OnRefreshEverything() { m_frame.RedrawWindow(); }

@@ -284,7 +284,7 @@ void CMainFrame::OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) {
 
 std::string CMainFrame::GetMessageString(UINT id) const {
     if (id != kIdleMessage) return CMDIFrameWnd::GetMessageString(id);
-    return IsReady() ? "Ready" : m_statusText;
+    return !m_note.empty() ? m_note : IsReady() ? "Ready" : m_statusText;
 }
 
 // One that is closing can take nothing over from a second start, which waits for its end instead.

@@ -62,6 +62,8 @@ public:
     std::string TranslateSymbol(const std::string& text) const override;
     void AddRecentSymbol(const std::string& symbol) override;
     void SetStatusText(const std::string& text) override;
+    void SetNote(const std::string& note, const void* about = nullptr) override;
+    bool HasNote(const void* about) const override { return !m_note.empty() && m_noteAbout == about; }
     void SetIndicator(UINT pane, bool on) override;
     void UpdateTitle() override;
 
@@ -124,7 +126,8 @@ private:
     std::deque<std::function<void()>> m_waiting;
     std::vector<FramePart*> m_parts;
     CMDIClientWnd m_wndMDIClient{m_wallpaper};
-    std::string m_statusText; // shown while no menu item has a prompt
+    std::string m_statusText, m_note; // shown while no menu item has a prompt
+    const void* m_noteAbout = nullptr;
     bool m_bAppActive = false;
     WPARAM m_keyForView = 0; // pressed in a bar's box, and still held
     bool m_idleDue = false;

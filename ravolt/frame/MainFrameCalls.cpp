@@ -83,7 +83,15 @@ void CMainFrame::AddRecentSymbol(const std::string& symbol) {
 
 void CMainFrame::SetStatusText(const std::string& text) {
     m_statusText = text;
-    SetMessageText(text.empty() && IsReady() ? "Ready" : text);
+    if (!text.empty()) m_note.clear();
+    SetMessageText(text.empty() ? GetMessageString(kIdleMessage) : text);
+}
+
+void CMainFrame::SetNote(const std::string& note, const void* about) {
+    if (note.empty() && !HasNote(about)) return;
+    m_note = note;
+    m_noteAbout = about;
+    SetMessageText(kIdleMessage);
 }
 
 void CMainFrame::SetIndicator(UINT pane, bool on) {

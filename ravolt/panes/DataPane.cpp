@@ -235,8 +235,9 @@ void CDataPane::AddLineAlert() {
     const auto alive = m_lines.Watch(); // a quote may be waited for, or a complaint read
     const int count = curve->AddAlerts(prices);
     if (alive.expired()) return;
-    m_lines.TellUntilChange(count == 1 ? "1 level in view has an alert at its present price"
-                                       : Format("%d levels in view have alerts at their present prices", count));
+    const std::string note = count == 1 ? "1 level in view has an alert at its present price"
+                                        : Format("%d levels in view have alerts at their present prices", count);
+    Frame().SetNote(note, &m_lines); // until one of them changes
 }
 
 void CDataPane::OnLButtonDblClk(CPoint) {

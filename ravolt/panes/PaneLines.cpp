@@ -17,6 +17,7 @@ static std::string SymbolOf(const std::string& expression) { return expression.s
 PaneLines::PaneLines(CDataPane& pane) : m_pane(pane) {}
 
 PaneLines::~PaneLines() {
+    Frame().SetNote("", this);
     m_typedNote = nullptr; // the field loses the focus as it goes
     m_pEdit.reset();
     if (m_drag) EndDrag();
@@ -88,17 +89,8 @@ void PaneLines::InvalidateExtent(const CLine& line) {
     for (const auto& other : m_pane.GetView().m_arrPanes) other->InvalidateRect(ColumnOf(line, *other));
 }
 
-void PaneLines::TellUntilChange(const std::string& text) {
-    Frame().SetStatusText(text);
-    m_tells = true;
-}
-
-void PaneLines::EndNotice() {
-    if (std::exchange(m_tells, false)) Frame().SetStatusText("");
-}
-
 void PaneLines::Change(CLine& line, const std::function<void()>& change) {
-    EndNotice();
+    Frame().SetNote("", this);
     InvalidateExtent(line);
     change();
     InvalidateExtent(line);
@@ -112,7 +104,7 @@ std::string PaneLines::ShownSymbol() const {
 }
 
 void PaneLines::SelectLineGroup(const std::string& expr) {
-    EndNotice();
+    Frame().SetNote("", this);
     StopWork();
     ReleaseSelectedLine();
     m_pLineGroup = FindLineGroup(SymbolOf(expr));
@@ -196,7 +188,7 @@ void PaneLines::LoadLineGroups(StreamData& stream) {
 CLine* PaneLines::GetHitLine() const { return m_pLineGroup ? m_pLineGroup->Find(m_hitLine) : nullptr; }
 
 void PaneLines::DeleteLine(CLine& line) {
-    EndNotice();
+    Frame().SetNote("", this);
     if (m_pSelLine == &line) ReleaseSelectedLine();
     InvalidateExtent(line);
     m_pLineGroup->Delete(&line);

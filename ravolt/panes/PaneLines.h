@@ -69,7 +69,6 @@ public:
     void SetHitLineMinimized(bool minimized);
 
     void ChangeGroup(CLineGroup* group, const std::function<void(CLineGroup&)>& change); // nothing for null
-    void TellUntilChange(const std::string& text);                                       // of a line, in the status line
 
 private:
     enum class Scope { kLine, kGroup, kAllGroups };
@@ -79,7 +78,6 @@ private:
     void DeleteLine(CLine& line);
     void EditLines(const CLine* line, Scope scope);
     void OnGroupsChanged();
-    void EndNotice();
     void CatchUp(const ChartAxes& axes);
     CRect ColumnOf(const CLine& vertical, const CDataPane& other);
 
@@ -103,7 +101,6 @@ private:
     bool m_linesAwaitBars = false; // perhaps, in the current group
     CLine* m_pSelLine = nullptr;   // of the current group
     uint64_t m_hitLine = 0;        // its id
-    bool m_tells = false;
     CPoint m_ptHit;
     std::unique_ptr<CLine> m_pNewLine; // being placed or cloned, in no group yet
     std::unique_ptr<LineDrag> m_drag;

@@ -53,6 +53,8 @@ EQuoteView::EQuoteView()
     BindCommands();
 }
 
+EQuoteView::~EQuoteView() { Frame().SetNote("", this); }
+
 bool EQuoteView::Initialize(bool) {
     LoadDefaultLayout(); // there need not be one
     if (GetDocument()) m_title = GetDocument()->GetTitle();
@@ -221,7 +223,7 @@ void EQuoteView::SortRows() {
 void EQuoteView::OpenWaitingRows() {
     if (!m_rows.HasWaitingRows()) return;
     if (const std::vector<std::string> refused = m_rows.OpenWaitingRows(TopLine(), kOpenBudget); !refused.empty())
-        TellLeftOut("Not found:" + FirstNames(refused));
+        Frame().SetNote("Not found:" + FirstNames(refused), this);
     m_resortNeeded = true;
     RefreshLines();
     if (!m_hWnd || !m_rows.HasWaitingRows() || !Frame().IsReady()) return;

@@ -14,6 +14,7 @@ public:
     static constexpr char kWaitingNotice[] = "Waiting\x85", kExpiredNotice[] = "Expired", kUnknownNotice[] = "Not found";
 
     EQuoteView();
+    ~EQuoteView() override;
 
     // Whoever changes the rows calls RowsChanged afterwards.
     SheetRows& Rows() { return m_rows; }
@@ -120,8 +121,6 @@ private:
     int StoreTypedLines(const std::string& text);
     static PastedSymbols ReadPasted(const std::string& text);
     void TellLeftOut(const PastedSymbols& pasted);
-    void TellLeftOut(const std::string& text); // until EndNotice
-    void EndNotice();
     void InsertLines(int line, std::span<const std::string> texts);
     void PasteSymbols();
 
@@ -193,7 +192,6 @@ private:
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;
     int m_sortTicks = 0, m_sortHolds = 0;
-    bool m_tellsLeftOut = false;                      // in the status bar, until the next key or click
     bool m_shownReady = false, m_showsCursor = false; // as the cells were last asked for
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Quote};
 };

@@ -29,17 +29,8 @@ void EQuoteView::SetCurrentRow(int line, bool link) {
 
 // ---- Keys
 
-void EQuoteView::TellLeftOut(const std::string& text) {
-    m_tellsLeftOut = true;
-    Frame().SetStatusText(text);
-}
-
-void EQuoteView::EndNotice() {
-    if (std::exchange(m_tellsLeftOut, false)) Frame().SetStatusText("");
-}
-
 void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
-    EndNotice();
+    Frame().SetNote("", this);
     constexpr UINT kF2 = VK_F1 + 1;
     if (IsEditing()) return GridView::OnKeyDown(key, repeat, flags);
     switch (key) {
@@ -113,7 +104,7 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
     SheetRows::Row row = MakeTypedRow(staysDivider ? '#' + typed : typed);
     if (row && row->IsQuote() && Frame().IsReady() && !m_rows.IsReleased() && !row->Restore()) { // ^GSPC, which no market can have
         MessageBeep();
-        TellLeftOut(Format("%s not found.", Upper(Trim(typed))));
+        Frame().SetNote(Format("%s not found.", Upper(Trim(typed))), this);
         return true;
     }
     if (row && old && row->Kind() == old->Kind()) {
@@ -146,9 +137,9 @@ PastedSymbols EQuoteView::ReadPasted(const std::string& text) {
 }
 
 void EQuoteView::TellLeftOut(const PastedSymbols& pasted) {
-    if (pasted.leftOut.empty() || m_tellsLeftOut) return; // a symbol that was not found has been told
+    if (pasted.leftOut.empty() || Frame().HasNote(this)) return; // a symbol that was not found has been told
     const char* reason = pasted.hasFormulas ? " A quote sheet takes symbols, no formulas." : "";
-    TellLeftOut(Format("Symbols taken: %d. Left out:%s%s", pasted.lines.size(), FirstNames(pasted.leftOut), reason));
+    Frame().SetNote(Format("Symbols taken: %d. Left out:%s%s", pasted.lines.size(), FirstNames(pasted.leftOut), reason), this);
 }
 
 void EQuoteView::InsertLines(int line, std::span<const std::string> texts) {
@@ -207,7 +198,7 @@ void EQuoteView::OnHeaderClick(int column) {
 }
 
 void EQuoteView::OnLineClick(int line, int column) {
-    EndNotice();
+    Frame().SetNote("", this);
     m_clickedColumn = column;
     SetCurrentRow(line, true);
 }

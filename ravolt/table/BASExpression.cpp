@@ -128,7 +128,7 @@ void EBASView::OnRefused(const std::string& text, bool tellUnknown) {
     if (unknown && m_records.Set()) {
         m_pending.Forget();
         m_quote.Open(Upper(Trim(SymbolPart(m_expression))));
-        if (!tellUnknown) m_pending.TellInStatusLine(notice);
+        if (!tellUnknown) Frame().SetNote(notice);
         if (SpeaksForBar(*this)) ShowInToolbar(GetExprNoParams());
     }
     if (m_notice != EmptyReason()) ShowRecords();

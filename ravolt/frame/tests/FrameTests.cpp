@@ -72,6 +72,32 @@ TEST(MainFrame, RestsUntilSomethingHappens) {
     EXPECT_FALSE(rests());
 }
 
+TEST(MainFrame, NotesGiveBackTheMessageOfAnOutage) {
+    QuietFrame quiet;
+    const int rows = 0, lines = 0; // what the notes are about
+    const auto shown = [&] { return quiet.frame->m_wndStatusBar.GetPaneText(0); };
+    Session().programReady = false;
+    Frame().SetStatusText("No connection");
+    Frame().SetNote("Left out: A", &rows);
+    Frame().SetNote("", &lines);
+    quiet.frame->SetMessageText(kIdleMessage); // a menu was closed
+    EXPECT_EQ(shown(), "Left out: A");
+    Frame().SetNote("1 alert", &lines);
+    Frame().SetNote("", &rows);
+    EXPECT_EQ(shown(), "1 alert");
+    Frame().SetNote("", &lines);
+    EXPECT_EQ(shown(), "No connection");
+    Frame().SetNote("Left out: A", &rows);
+    Session().programReady = true;
+    Frame().SetStatusText("");
+    EXPECT_EQ(shown(), "Left out: A");
+    Frame().SetNote("", &rows);
+    EXPECT_EQ(shown(), "Ready");
+    Frame().SetNote("Left out: A", &rows);
+    Frame().SetStatusText("No connection");
+    EXPECT_EQ(shown(), "No connection");
+}
+
 TEST(MainFrame, ReplacesADataManagerThatEndsBeforeTheFirstQuotes) {
     CWinApp app{"test"};
     LiveFrame live;
