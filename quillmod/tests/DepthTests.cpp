@@ -114,6 +114,18 @@ TEST_F(Depth, TheExchangeDecidesWhichBookIsAskedFor) {
     }
 }
 
+// Outside the session no update would open the book later.
+TEST_F(Depth, AnOptionsBookIsAskedForAlsoWhenOthersFollowItsQuoteAlready) {
+    constexpr char kOption[] = "WIDE DEC192.5C";
+    QuoteListener chart{log};
+    IQuote* quote = manager.SubscribeQuote(kOption, &chart, 1);
+    Play(FakeRecords().Char(1, 'Z').Text(13, "VESKCOMMAND_OPT(L2S_WIDE DEC192.5C)").Text(131, kOption).End());
+    Play(FakeRecords().Char(1, 'B').Text(13, kOption).Text(35, "CBOE").End());
+    ASSERT_TRUE(quote->GetBool(IQuote::FIELD_FULL_SET));
+    manager.SubscribeMarketDepth(kOption, &listener, Quillmod::kLevel2);
+    EXPECT_EQ(tolbrin.Calls("OpenBook").size(), 1u);
+}
+
 TEST_F(Depth, RecordsBecomeRowsWithTheBestPriceLast) {
     IMarketDepth* book = Open("XYZ", "NYSE");
     Send(64, "XYZ",
