@@ -60,7 +60,7 @@ constexpr QuoteField kPrices[] = {
     {Snap::Open, "Open", "O", "The first price of the day.", Number, kAlerts},
     {Snap::High, "High", "H", "The highest price of the day.", Number, kAlerts},
     {Snap::Low, "Low", "L", "The lowest price of the day.", Number, kAlerts},
-    {Snap::Last, "Last", "T", "The price of the last trade.", Number, kAlerts},
+    {Snap::Last, "Last", "T", "The price of the last trade in regular hours; see also Last/ExtHrs.", Number, kAlerts},
     {Snap::ExtendedLast, "Last/ExtHrs", "LEH", "The price of the last trade, also outside regular hours.", Number, kAlerts | kZentrikOnly},
     {Snap::AverageHL, "AvgHL", "AHL", "The mean of the day's high and low.", Number, kAlerts},
     {Snap::AverageHLC, "AvgHLC", "AHLC", "The mean of the day's high and low and the last price.", Number, kAlerts},
@@ -83,9 +83,9 @@ constexpr QuoteField kPrices[] = {
     {Snap::ContractLow, "Contr. Low", "CLo", "The lowest price since the contract began.", Number, kAlerts | kZentrikOnly},
 };
 constexpr QuoteField kTrades[] = {
-    {Snap::TradeTime, "Trade Time", "TT", "The time of the last trade.", Text},
-    {Snap::TradeDate, "Trade Date", "TD", "The day of the last trade.", Text},
-    {Snap::SinceTrade, "Time Since Trade", "TST", "How long ago the last trade was.", Text},
+    {Snap::TradeTime, "Trade Time", "TT", "The time of the last trade, also outside regular hours.", Text},
+    {Snap::TradeDate, "Trade Date", "TD", "The day of the last trade, also outside regular hours.", Text},
+    {Snap::SinceTrade, "Time Since Trade", "TST", "How long ago the last trade was, also outside regular hours.", Text},
     {Snap::TradeSize, "Trd Size", "TS", "The size of the last trade.", Count, kAlerts},
     {Snap::TradeExchange, "Trd Exg", "TX", "The exchange of the last trade.", Text},
     {Snap::TickHistory, "Tick", "Ti", "The last 16 trades, newest right: + above the one before, - below it, = at the same price.", Tick},
