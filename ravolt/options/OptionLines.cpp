@@ -20,14 +20,13 @@ SortKey NestedKey(int64_t first, int64_t within, int64_t range, bool ascending) 
     return double(range * first + (ascending ? within : -within));
 }
 
-// Side by side, puts stand before calls of the same terms. One a line, the calls of a month come first.
-SortKey ContractKey(const OptionRecord& row, const OptionOrder& order, bool sideBySide) {
+// One order for both styles, so that nothing moves when a montage changes between them or is opened again: a call, then its put.
+SortKey ContractKey(const OptionRecord& row, const OptionOrder& order) {
     if (!row.Contract().IsKnown()) return {};
     const int64_t month = row.MonthNumber(), strike = StrikeNumber(row);
-    const bool call = row.Contract().call;
-    if (order.fIxSort == Field::Strike)
-        return sideBySide ? NestedKey(strike, 2 * month + call, 2 * kMonthRange, order.bSortAscending) : double(strike);
-    return NestedKey(month, sideBySide ? 2 * strike + call : strike + !call * kStrikeRange, 2 * kStrikeRange, order.bSortAscending);
+    const bool put = !row.Contract().call;
+    if (order.fIxSort == Field::Strike) return NestedKey(strike, 2 * month + put, 2 * kMonthRange, order.bSortAscending);
+    return NestedKey(month, 2 * strike + put, 2 * kStrikeRange, order.bSortAscending);
 }
 
 } // namespace
@@ -71,7 +70,7 @@ void SortOptionRows(SheetRows& rows, const OptionOrder& order, bool sideBySide) 
     };
     const FieldId field = order.fIxSort;
     if (field == Field::None || field == Field::Expiration || field == Field::Strike)
-        return sortBy([&](const OptionRecord& row) { return SheetRows::EntryOf(row, ContractKey(row, order, sideBySide)); });
+        return sortBy([&](const OptionRecord& row) { return SheetRows::EntryOf(row, ContractKey(row, order)); });
     if (!FindQuoteField(field).IsSortable()) return;
     SortOptionRows(rows, {}, sideBySide); // equal ones stay so
     const auto entryOf = [field](const OptionRecord& row) { return SortEntry{.key = FieldSortKey(row, field)}; };

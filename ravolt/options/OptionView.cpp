@@ -313,6 +313,7 @@ void EOptionView::OnNewChain() {
     m_loadingSince = GetTickCount();
     m_lines = {};
     ResetView();
+    SortOptionRows(m_chain.Records(), {}, m_settings.IsSideBySide()); // also where the set sorts by nothing
     SortOptionRows(m_chain.Records(), m_columns.order, m_settings.IsSideBySide());
     ShowLines(nullptr);
 }

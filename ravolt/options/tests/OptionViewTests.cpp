@@ -90,12 +90,17 @@ TEST_F(Montage, PairsByYearMonthAndStrike) {
     EXPECT_THAT(Lines(), ElementsAre("O:X 12L47.5|-", "O:X 13A50|O:X 13M50", "-|O:X 14M50", "O:X 12L55|O:X 12X55"));
 }
 
-TEST_F(Montage, OneALineAMonthHasItsCallsFirstInTheOrderOfTheirStrikes) {
+TEST_F(Montage, OneALineMonthsAndStrikesHaveTheirOrderAndCallsStandBeforePuts) {
     Choose(&S::style, S::kSingle);
     view->Chain().SetRows({"O:X 13A50", "O:X 12X95", "O:X 12L100", "O:X 12L95"});
     view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
     view->SetOrder({});
-    EXPECT_THAT(Lines(), ElementsAre("O:X 12L95", "O:X 12L100", "O:X 12X95", "O:X 13A50"));
+    const auto inOrder = ElementsAre("O:X 12L95", "O:X 12X95", "O:X 12L100", "O:X 13A50");
+    EXPECT_THAT(Lines(), inOrder);
+    view->SetOrder({.bSort = false});
+    Choose(&S::style, S::kDouble);
+    Choose(&S::style, S::kSingle);
+    EXPECT_THAT(Lines(), inOrder) << "the other style must not leave its own";
 }
 
 TEST_F(Montage, SortsLinesByOneSideAndKeepsTheCursorOnItsOption) {
