@@ -118,6 +118,7 @@ OptionRecord* EOptionView::CursorOption() const {
 
 void EOptionView::StopSorting() {
     m_columns.order.bSort = false;
+    m_keepsOrder = true;
     Repaint();
     Frame().MarkWorkspaceDirty();
 }

@@ -225,7 +225,7 @@ void EOptionView::SelectColumnSet() {
         SortOptionRows(m_chain.Records(), {}, true); // the order of lines that the set's own leaves open
     }
     SetGroupLine(m_settings.IsSideBySide());
-    SortOptionRows(m_chain.Records(), m_columns.order, m_settings.IsSideBySide());
+    SortRows();
     ShowLines(cursorRow);
     ColumnsChanged();
     TellToolBar();
@@ -269,16 +269,23 @@ void EOptionView::RowsChanged() {
 
 void EOptionView::SetOrder(const OptionOrder& order) {
     m_columns.order = order;
+    m_keepsOrder = !order.bSort;
     Resort();
     Repaint();
     Frame().MarkWorkspaceDirty();
+}
+
+// Where nothing sorts, a new chain still gets its order, as its quotes tell which options they are.
+void EOptionView::SortRows() {
+    const OptionOrder& order = m_columns.order;
+    SortOptionRows(m_chain.Records(), order.bSort || m_keepsOrder ? order : OptionOrder(), m_settings.IsSideBySide());
 }
 
 void EOptionView::Resort() {
     m_resortNeeded = IsRowInUse();
     if (m_resortNeeded) return;
     const OptionRecord* cursorRow = IsCursorPlaced() ? CursorRow() : nullptr;
-    SortOptionRows(m_chain.Records(), m_columns.order, m_settings.IsSideBySide());
+    SortRows();
     ShowLines(cursorRow);
 }
 
@@ -313,8 +320,8 @@ void EOptionView::OnNewChain() {
     m_loadingSince = GetTickCount();
     m_lines = {};
     ResetView();
-    SortOptionRows(m_chain.Records(), {}, m_settings.IsSideBySide()); // also where the set sorts by nothing
-    SortOptionRows(m_chain.Records(), m_columns.order, m_settings.IsSideBySide());
+    m_keepsOrder = false;
+    SortRows();
     ShowLines(nullptr);
 }
 

@@ -72,6 +72,7 @@ private:
     void RefreshFields(const LiveRow& row, const FieldChangeSet& fields);
     void OnSecond();
     bool IsRowInUse() const { return IsEditing() || DraggedLine() >= 0; }
+    void SortRows();
     void ShowLines(const OptionRecord* cursorRow);
     RowColors LineColors(int line, const OptionRecord* row) const;
     bool IsSortedBy(int column) const;
@@ -149,6 +150,7 @@ private:
     ExprLink m_link;                           // only that of the symbol
     CaptionBarControl* m_linkButton = nullptr; // the frame's
 
+    bool m_keepsOrder = false; // the user has put the rows where they are, or stopped a sort
     int m_clickedColumn = 0;
     FieldId m_editedField = Snap::Symbol;
     bool m_workArmed = false, m_updateArmed = false, m_resortNeeded = false;

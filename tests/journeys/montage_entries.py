@@ -56,6 +56,8 @@ with Desk() as desk:
     desk.click("IBM NOV26*", inside=MONTAGE)
     desk.type("XYZ\n")
     desk.until(has_entries, "what he entered, with its symbol, in the morning")
+    call, put = (desk.sees(title, inside=MONTAGE) for title in (HELD, HELD.replace("Call", "Put")))
+    assert 0 < put.top - call.top < 2 * call.height, "The put stands below its call also where a total has stopped the sort"
     desk.wheel(-30, HELD)
     desk.sees("Total", inside=MONTAGE)
     desk.press("ctrl+F4")
