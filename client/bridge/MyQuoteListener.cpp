@@ -46,6 +46,10 @@ MyQuoteListener::~MyQuoteListener() { Unsubscribe(); }
 void MyQuoteListener::AddSymbolInfoRequest(std::unique_ptr<QSubscriber> subscriber) {
     m_symbolInfo.Add(std::move(subscriber));
     Touch();
+    if (std::exchange(m_isOtherName, false)) { // a split may have given it to another option
+        Unsubscribe();
+        m_info.found = 0;
+    }
     if (m_info.found) return AnswerSymbolInfo();
     if (IsRefused()) return AnswerNotFound();
     Subscribe();
@@ -205,6 +209,7 @@ void MyQuoteListener::Resolve(const IQuote& quote) {
     if (exchange.empty()) exchange = "NONE";
     // An option has several names, of which the feed's own counts. For "ES 1!" the feed names today's contract, which would never roll.
     std::string symbol = quote.GetBool(IQuote::FIELD_IS_OPTION) ? GetQuoteText(quote, IQuote::FIELD_SYMBOL) : "";
+    m_isOtherName = !symbol.empty() && symbol != m_symbol;
     if (symbol.empty()) symbol = data.a2z.Map(m_symbol.c_str());
     if (!quote.GetBool(IQuote::FIELD_IS_OPTION)) m_contract = GetQuoteText(quote, IQuote::FIELD_SYMBOL);
     if (m_contract == quote.GetSymbol()) m_contract.clear();
@@ -224,7 +229,7 @@ void MyQuoteListener::Resolve(const IQuote& quote) {
         if (IMarketInfo* market = Globals().m_pQuillmod->GetMarketInfo()) m_sessions = MakeSessionText(*market, quote.GetSymbol());
     m_info.found = 1;
 
-    QuoteListeners().SetInternalSymbol(internal, m_keyText);
+    if (!m_isOtherName) QuoteListeners().SetInternalSymbol(internal, m_keyText); // the short name's live data are its own adapter's
     AnswerSymbolInfo();
     AnswerSnapshots();
 }

@@ -47,6 +47,7 @@ private:
     IQuote* m_quote = nullptr;
     QSubscriberArray m_symbolInfo{*this};
     SymbolInfoAnswer m_info;                      // found once the symbol is resolved
+    bool m_isOtherName = false;                   // of an option that has a short one
     std::string_view m_sessions;                  // too long for each adapter to keep a copy in m_info
     std::string m_contract;                       // for which a name like "ES 1!" stands; "" for what is no such name
     uint32_t m_subscribed = 0, m_firstUpdate = 0; // clocks

@@ -2,9 +2,11 @@
 
 #include "ECommon/Globals.h"
 #include "client/operators/OperatorMgr.h"
+#include "client/operators/QuoteValues.h"
 #include "client/operators/SessionServices.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/include/ParsedSymbol.h"
 
 #include <algorithm>
 
@@ -42,6 +44,14 @@ void Operator::OnUserDetached(int left) {
 }
 
 int Operator::Compare(const Operator& other) const { return m_id < other.m_id ? -1 : m_id > other.m_id; }
+
+bool Operator::AskByShortName(SymbolHandle symbol) {
+    std::string text;
+    if (!IsOptionName(m_request.GetSymbol()) || !m_session.GetSymbolText(symbol, text)) return false;
+    const std::string typed = DataManagerSymbol(m_request.GetSymbol());
+    m_request.SetSymbol(text.c_str());
+    return DataManagerSymbol(text.c_str()) != typed;
+}
 
 void Operator::StartKeepAlive(Param switchParameter, Param secondsParameter) {
     if (m_session.GetParam(switchParameter))

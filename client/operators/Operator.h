@@ -58,6 +58,9 @@ public:
 
 protected:
     friend class OperatorMgr;
+    // An option typed by its strike is asked for by its short name, which windows show: after a split the two mean different options.
+    // Answers whether it has one.
+    bool AskByShortName(SymbolHandle symbol);
     void StartKeepAlive(Param switchParameter, Param secondsParameter); // for OnUserDetached(0): idle for that long, or the base's way
 
     const uint16_t m_type;

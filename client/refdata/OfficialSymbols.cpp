@@ -6,6 +6,7 @@
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/File.h"
+#include "quillmod/include/ParsedSymbol.h"
 
 EMapStrToStr::EMapStrToStr(const char* defaultValue) { SetString("", defaultValue); }
 
@@ -101,6 +102,15 @@ uint32_t MyMapOfficialSymbols::SetString(const char* key, const char* official) 
 
 bool MyMapOfficialSymbols::IsSaved(const char* official) const {
     return *official == '=' && FindBuiltInExchange(Symbology::GetExgCode(official + 1));
+}
+
+void MyMapOfficialSymbols::ForgetOptions() {
+    for (uint32_t number = 1; number < GetCount(); ++number) {
+        const std::string key = GetKeyByNumber(number);
+        const char* official = GetStringByNumber(number);
+        const bool isOwnName = official && *official && key.ends_with(official + 2); // behind "=" and the code of the exchange
+        if (official && !isOwnName && (IsOptionName(key) || IsParsedOptionSymbol(key))) SetString(key.c_str(), nullptr);
+    }
 }
 
 void MyMapOfficialSymbols::Dump(std::vector<std::string>& lines) const {

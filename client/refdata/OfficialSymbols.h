@@ -36,6 +36,7 @@ private:
 class MyMapOfficialSymbols final : public EMapStrToStr {
 public:
     uint32_t SetString(const char* key, const char* official); // reports one that doesn't begin with "="
+    void ForgetOptions(); // a split gives their names by month and strike to others, and so does the next year
     void Dump(std::vector<std::string>& lines) const;
 
 private:

@@ -96,6 +96,7 @@ void DataFiles::LoadOfficialSymbols() {
     std::string permissions;
     if (FileExists(folder + kComplete) && DeleteFile(folder + kComplete) == kFileOk && TheRefData().officialSymbols.Load(folder + kAliases)
         && ReadWholeFile(folder + kPermissionsFile, permissions)) {
+        TheRefData().officialSymbols.ForgetOptions();
         ByteReader in(permissions);
         while (in.Left() >= 4) m_session.Permissions().push_back(in.U32());
         return;
@@ -155,7 +156,10 @@ void DataFiles::OnFileReceived(const std::string& name, int result) {
 }
 
 void DataFiles::OnTimer(uint32_t clock) {
-    if (m_splitsOf != MarketNow().GetDate()) LoadCorpActions();
+    if (m_splitsOf != MarketNow().GetDate()) {
+        LoadCorpActions();
+        TheRefData().officialSymbols.ForgetOptions();
+    }
     if (!m_session.IsLoggedOn(false)) m_synchronising = false; // the next logon begins anew
     if (!m_synchronising) return;
     bool over = true;

@@ -20,7 +20,7 @@ public:
 
     void StartSynchronisation(); // after a logon of the Arkwell service
     void OnFileReceived(const std::string& name, int result);
-    void OnTimer(uint32_t clock); // ends what got no answer; with each day new splits may count
+    void OnTimer(uint32_t clock); // ends what got no answer; with each day new splits may count, and names of options mean others
     const FileSyncEntry* GetTable() const { return m_table ? m_table->data() : nullptr; }
 
     int MapCompositeSymbol(MapSymbol_FindTagOrChain& request);

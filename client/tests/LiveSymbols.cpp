@@ -3,6 +3,7 @@
 #include "client/bridge/MyQuoteListener.h"
 #include "client/include/SnapshotIds.h"
 #include "client/session/KwoMain.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Text.h"
@@ -128,6 +129,22 @@ TEST(LiveSymbols, TheDayOfASplitIsNoCrash) {
     ASSERT_TRUE(host.Connect());
     const SnapshotSet& quote = OpenQuote("SPL");
     EXPECT_NEAR(quote.RetDouble(Snap::PreviousClose) / quote.RetDouble(Snap::Last), 1, 0.2);
+}
+
+TEST(LiveSymbols, AnOptionTypedByItsStrikeHasThatStrikeAlsoAfterASplit) {
+    if (RunsInOwnProcess()) return;
+    constexpr int64_t kMidnight = 1338782400; // the stock is split on this Monday
+    HostAt host(kMidnight - 450, 30);
+    ASSERT_TRUE(host.Connect());
+    const auto titleOf = [](const SnapshotSet& quote) { return Text(quote, Snap::Title); };
+    const SnapshotSet& open = OpenQuote("SPL JUN175C");
+    EXPECT_EQ(titleOf(open), "SPL JUN12 175 Call");
+    pArkwellClient->DeleteSnapshotSet(&OpenQuote("SPL JUN145C"));
+    ASSERT_TRUE(PumpFor(60000, [&] { return Now() > kMidnight + 60; }));
+    for (const char* strike : {"145", "175", "180"})
+        EXPECT_EQ(titleOf(OpenQuote(("SPL JUN" + std::string(strike) + "C").c_str())), Format("SPL JUN12 %s Call", strike));
+    EXPECT_EQ(titleOf(open), "SPL JUN12 75 Call");
+    EXPECT_EQ(Expression(open), "NYSE:SPL FO");
 }
 
 struct ChainEnd : IChainListener {

@@ -15,7 +15,7 @@ def newest_close(window):
 with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sunday is over
     desk.until(desk.has_quotes, "quotes")
     desk.click("*XYZ,5 --*")
-    desk.type("SPL FI,5\n")
+    desk.type("SPL JUN145C,5\n")
     desk.sees("NYSE:SPL FI,5 -- SPL JUN12 145 Call")
     desk.menu("File", "New", "Time and Sales")
     desk.sees("NYSE:SPL FI,T -- SPL JUN12 145 Call*")

@@ -80,6 +80,7 @@ bool BarOperator::Parse(const OpRequest& request) {
     m_request = request;
     m_symbol = m_session.GetEASymbol(request.GetSymbol(), &m_delayed, nullptr);
     if (!m_symbol) return false;
+    AskByShortName(m_symbol);
     // Before the time index is made: calendars are shared without a look at the symbol.
     if (request.GetInterval().wSessionID == 0 && !ChooseHours()) return false;
     m_endsAtClose = GetPropertyInt(request.GetParms(), kEndsAtClose) && HasBarsAcrossTheClose(m_request);

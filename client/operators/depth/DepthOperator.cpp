@@ -10,6 +10,7 @@
 bool DepthOperator::Parse(const OpRequest& request) {
     m_request = request;
     m_symbol = m_session.GetEASymbol(request.GetSymbol(), nullptr, this);
+    AskByShortName(m_symbol);
     return true;
 }
 

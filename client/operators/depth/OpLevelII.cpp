@@ -62,6 +62,7 @@ bool OpLevelII::Start() {
 bool OpLevelII::OnSymbolNotif(const char*, SymbolHandle symbol, uint8_t) {
     m_symbol = symbol;
     m_notFound = !symbol;
+    AskByShortName(symbol);
     if (symbol && !m_pending) Request();
     NotifySets(kState, 0, 0, 0);
     return true;

@@ -128,7 +128,12 @@ void OpFastSnapshot::Take(const IQuote& quote) {
 
 // The quote serves by itself, whatever the session's own lookup brings.
 bool OpFastSnapshot::OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) {
-    return !symbol && m_quoteSource ? true : SnapshotCore::OnSymbolNotif(lookup, symbol, delayed);
+    if (!symbol && m_quoteSource) return true;
+    if (AskByShortName(symbol) && IsServed()) {
+        ReleaseDataManager();
+        Subscribe();
+    }
+    return SnapshotCore::OnSymbolNotif(lookup, symbol, delayed);
 }
 
 // The session may take a text for a symbol that the data manager does not; such a quote stays empty, and must not serve the real one.

@@ -15,6 +15,7 @@ bool TickOperator::Parse(const OpRequest& request) {
     m_filter.Parse(request.GetParms());
     m_historic = request.GetTimeRange().eTimeZ + kHistoricAfter < m_session.GetServerETime();
     if (!m_symbol) return false;
+    AskByShortName(m_symbol);
     if (Globals().m_bEnableAllSessionTics || request.GetInterval().ySessionMap != 1) return true;
     if (EInterval interval = request.GetInterval(); interval.wSessionID == 0) {
         interval.wSessionID = m_session.GetSessionInfoID(m_symbol);

@@ -84,8 +84,20 @@ template <class Call> void StockOptionQuote::Tell(Call call) {
     });
 }
 
+// After a split the short name is another option's.
+bool StockOptionQuote::HasLostItsName() {
+    double strike = 0;
+    if (!IsParsedOption(m_symbol) || !GetDouble(FIELD_STRIKE, strike)) return false;
+    if (const double before = std::exchange(m_strike, strike); !before || before == strike) return false;
+    m_strike = 0;
+    m_description.clear();
+    ReleaseInner();
+    return m_converter.ConvertLongName(m_symbol);
+}
+
 void StockOptionQuote::OnInnerUpdate() {
     m_error = 0;
+    if (HasLostItsName()) return;
     Tell([this](IQuoteListener& listener) { listener.OnQuoteUpdate(this); });
 }
 

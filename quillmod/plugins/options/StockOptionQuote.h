@@ -29,6 +29,7 @@ private:
     void OnNameConverted(const std::string& name) override;
     void RequestQuote();
     void OnInnerUpdate() override;
+    bool HasLostItsName();
     void OnQuoteError(IQuote*, int code) override;
     void OnQuoteCID(IQuote*, CID::IEvent* event) override;
     template <class Call> void Tell(Call call);
@@ -38,6 +39,7 @@ private:
 
     StockOptionNameConverter m_converter{m_manager, *this};
     std::string m_converted;
+    double m_strike = 0;               // 0: not told yet
     mutable std::string m_description; // made when it is first read
     std::vector<Snapshot> m_snapshots;
     int m_error = 0; // until the next update
