@@ -47,8 +47,9 @@ public:
     void SetCursorLine(int line); // where the user wants it; scrolls it into view. -1: none
     void ResetView();
 
-    // Once the user has placed the cursor, it belongs to what stands on its line. Until then it stays on the first one.
+    // Once the user or HoldCursor has placed the cursor, it belongs to what stands on its line. Until then it stays on the first one.
     bool IsCursorPlaced() const { return m_cursorPlaced; }
+    void HoldCursor() { m_cursorPlaced = true; }
     void MoveCursorAlong(int line);                          // to where that stands now
     bool IsCursorLatest() const { return m_cursorIsLatest; } // no symbol was typed or clicked elsewhere since
     bool IsCursorInSight() const { return m_cursorLine >= m_topLine && m_cursorLine < m_topLine + std::max(VisibleLines(), 1); }

@@ -265,6 +265,9 @@ void EQuoteView::PumpChanges() {
         RefreshFields(row, changed);
     });
     RefreshSums();
+    if (IsCursorPlaced() || !m_rows.At(CursorLine()) || m_rows.IsLookingUp()) return;
+    SortRows(); // the rows of a new list have their places now, and the cursor stays on the first of them
+    HoldCursor();
 }
 
 void EQuoteView::RefreshFields(const LiveRow& row, const FieldChangeSet& fields) {

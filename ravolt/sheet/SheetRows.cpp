@@ -187,6 +187,13 @@ void SheetRows::Release() {
         if (row && row->IsQuote()) row->Release();
 }
 
+bool SheetRows::IsLookingUp() const {
+    constexpr int kLookingUp = 1;
+    return m_waiting || std::ranges::any_of(m_rows, [](const Row& row) {
+               return row && row->GetSet() && row->GetSet()->GetSymbolStatus() == kLookingUp;
+           });
+}
+
 bool SheetRows::FollowDay() {
     const ETime day = pArkwellClient ? pArkwellClient->GetServerETime().GetDate() : m_marketDay;
     if (std::exchange(m_marketDay, day) == day) return false;

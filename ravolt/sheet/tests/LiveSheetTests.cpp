@@ -172,6 +172,16 @@ TEST_F(LiveSheet, OnlyWhatChangesFlashes) {
     EXPECT_FALSE(sheet->Rows().At(1)->IsFlashing(Snap::Symbol));
 }
 
+// Also in a sheet that nobody has touched since it was filled.
+TEST_F(LiveSheet, SortedRowsTakeTheFrameAlong) {
+    Load(*sheet, {"XYZ", "IBM", "MSFT", "ABC", "WIDE"});
+    sheet->SetOrder({.sorted = true, .ascending = false, .field = Snap::TradeTime});
+    ASSERT_TRUE(PumpFor(20000, [&] { return sheet->IsCursorPlaced(); }));
+    const std::string framed = Labels(*sheet)[size_t(sheet->CursorLine())];
+    ASSERT_TRUE(PumpFor(60000, [&] { return Labels(*sheet)[0] != framed; }));
+    EXPECT_EQ(Labels(*sheet)[size_t(sheet->CursorLine())], framed);
+}
+
 TEST_F(LiveSheet, KeepsItselfSortedAndLosesNothingWhileMinimized) {
     std::vector<std::string> lines{"Total"};
     for (int i = 0; i < 200; ++i) lines.push_back(Format("Q%c%c", 'A' + i / 20, 'A' + i % 20));
