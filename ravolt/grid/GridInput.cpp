@@ -1,4 +1,5 @@
 // Keys and the mouse in the grid: the header, the editor, dragging and dropping.
+#include "platform/core/include/Clock.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/Tip.h"
 #include "ravolt/base/FrameCalls.h"
@@ -7,6 +8,7 @@
 #include <algorithm>
 
 constexpr UINT kDropScrollTimer = 2, kDropScrollMs = 250;
+constexpr uint64_t kAimMs = 1000; // between a hand's last movement and its click
 
 // ---- Keys and the editor
 
@@ -69,6 +71,7 @@ void GridView::OnLButtonDown(UINT, CPoint point) {
 
 void GridView::OnMouseMove(UINT flags, CPoint point) {
     if (m_headerDrag) return DragHeader(point.x);
+    if (point.y >= LinesTop() && std::exchange(m_pointer, point) != point) m_pointerMoved = TickCount64();
     const int title = InHeader(point) ? m_columns.ColumnAt(point.x) : -1;
     if (title != m_clickedTitle) m_clickedTitle = -1;
     m_hoveredColumn = m_clickedTitle < 0 ? title : -1;
@@ -77,6 +80,8 @@ void GridView::OnMouseMove(UINT flags, CPoint point) {
     if (!(flags & MK_LBUTTON)) m_press.reset();
     if (m_press && *m_press != point) DragLine(LineAt(std::exchange(m_press, {})->y));
 }
+
+bool GridView::IsAimedAt() const { return TickCount64() - m_pointerMoved < kAimMs; }
 
 void GridView::DragHeader(int x) {
     HeaderDrag& drag = *m_headerDrag;

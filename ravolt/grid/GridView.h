@@ -113,6 +113,7 @@ protected:
     virtual AlarmPreset ChosenForAlert() const { return {}; } // what Ctrl+A means; without a symbol: the expression bar's
     virtual void OnColumnsChanged() {}                        // their order, fields or widths
     virtual void OnLookChanged() {}                           // font or grid lines
+    bool IsAimedAt() const;                                   // the mouse moves over the lines, or did so just now; a click may follow
     int HoveredColumn() const; // whose title the pointer was moved onto since the cursor last moved; -1: none, or the keys were elsewhere
     void ColumnsEdited(bool changed); // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 
@@ -225,6 +226,8 @@ private:
     std::optional<HeaderDrag> m_headerDrag;
     std::optional<CPoint> m_press; // on a line, while the button is down
     int m_topAtClick = 0;          // a click on a line that was cut off scrolls, and the second of two means the same line
+    CPoint m_pointer;              // over the lines
+    uint64_t m_pointerMoved = 0;   // tick count
     int m_hoveredColumn = -1, m_draggedLine = -1, m_dropLine = -1;
     int m_clickedTitle = -1; // who has just sorted by it means the row with his next key, until the pointer leaves the title
     COleDropTarget m_dropTarget;

@@ -297,6 +297,7 @@ void EQuoteView::OnSecond() {
 }
 
 void EQuoteView::OnSortTick() {
+    if (IsAimedAt()) return;
     if (++m_sortTicks == kTicksToForcedSort) {
         m_sortTicks = 0;
         m_resortNeeded = true;

@@ -173,13 +173,22 @@ TEST_F(LiveSheet, OnlyWhatChangesFlashes) {
 }
 
 // Also in a sheet that nobody has touched since it was filled.
-TEST_F(LiveSheet, SortedRowsTakeTheFrameAlong) {
+TEST_F(LiveSheet, SortedRowsTakeTheFrameAlongAndRestUnderAMovingMouse) {
     Load(*sheet, {"XYZ", "IBM", "MSFT", "ABC", "WIDE"});
     sheet->SetOrder({.sorted = true, .ascending = false, .field = Snap::TradeTime});
     ASSERT_TRUE(PumpFor(20000, [&] { return sheet->IsCursorPlaced(); }));
     const std::string framed = Labels(*sheet)[size_t(sheet->CursorLine())];
     ASSERT_TRUE(PumpFor(60000, [&] { return Labels(*sheet)[0] != framed; }));
     EXPECT_EQ(Labels(*sheet)[size_t(sheet->CursorLine())], framed);
+
+    constexpr DWORD kLongerThanASort = 4000;
+    const auto aimedAt = Labels(*sheet);
+    int x = 0;
+    EXPECT_FALSE(PumpFor(kLongerThanASort, [&] {
+        sheet->SendMessage(WM_MOUSEMOVE, 0, MAKELONG(50 + ++x % 9, sheet->CellRect(2, 0).CenterPoint().y));
+        return Labels(*sheet) != aimedAt;
+    }));
+    EXPECT_TRUE(PumpFor(60000, [&] { return Labels(*sheet) != aimedAt; })) << "a resting hand holds nothing up";
 }
 
 TEST_F(LiveSheet, KeepsItselfSortedAndLosesNothingWhileMinimized) {
