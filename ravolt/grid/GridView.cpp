@@ -82,6 +82,8 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     if (!activate) EndEdit();
     MarkLine(m_cursorLine, LineState::Damaged);
     CQView::OnActivateView(activate, active, inactive);
+    if (activate) Frame().EnableToolbarSymbol(true);
+    if (std::exchange(m_wasLeft, !activate) && activate && m_cursorPlaced) ShowInToolbar(SymbolAtCursor());
 }
 
 BOOL GridView::OnHelpInfo(HELPINFO&) {
@@ -198,9 +200,11 @@ void GridView::SetCursorLine(int line) {
     RevealCursor(line);
     m_cursorPlaced = m_cursorIsLatest = true;
     OnCursorPlaced();
-    if (!Frame().IsTopView(this) || Frame().IsReadingWorkspace()) return;
-    if (const AlarmPreset chosen = ChosenForAlert(); !chosen.symbol.empty()) // the bar always names what Ctrl+A means
-        Frame().ShowExpressionInToolbar(chosen.symbol, {.lastDay = chosen.lastDay});
+    if (Frame().IsTopView(this) && !Frame().IsReadingWorkspace()) ShowInToolbar(ChosenForAlert()); // it always names what Ctrl+A means
+}
+
+void GridView::ShowInToolbar(const AlarmPreset& chosen) {
+    if (!chosen.symbol.empty()) Frame().ShowExpressionInToolbar(chosen.symbol, {.lastDay = chosen.lastDay});
 }
 
 void GridView::TurnPage(UINT code) {

@@ -110,10 +110,12 @@ protected:
     virtual void OnLineDoubleClick(int /*line*/, int /*column*/) {}
     virtual void OnLineMenu(int /*line*/, int /*column*/, CPoint /*screen*/) {}
     virtual void OnCursorPlaced() {}
-    virtual AlarmPreset ChosenForAlert() const { return {}; } // what Ctrl+A means; without a symbol: the expression bar's
-    virtual void OnColumnsChanged() {}                        // their order, fields or widths
-    virtual void OnLookChanged() {}                           // font or grid lines
-    bool IsAimedAt() const;                                   // the mouse moves over the lines, or did so just now; a click may follow
+    virtual AlarmPreset SymbolAtCursor() const { return {}; } // which the expression bar names when the user comes back to this window
+    // What Ctrl+A means; without a symbol: the expression bar's.
+    virtual AlarmPreset ChosenForAlert() const { return IsCursorLatest() ? SymbolAtCursor() : AlarmPreset{}; }
+    virtual void OnColumnsChanged() {} // their order, fields or widths
+    virtual void OnLookChanged() {}    // font or grid lines
+    bool IsAimedAt() const;            // the mouse moves over the lines, or did so just now; a click may follow
     int HoveredColumn() const; // whose title the pointer was moved onto since the cursor last moved; -1: none, or the keys were elsewhere
     void ColumnsEdited(bool changed); // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 
@@ -177,6 +179,7 @@ private:
     void Relayout();
     void UpdateBars();
     void PutCursor(int line);
+    static void ShowInToolbar(const AlarmPreset& chosen);
     void RevealCursor(int line);
     void TurnPage(UINT code);
     void OnFont();
@@ -216,6 +219,7 @@ private:
 
     int m_topLine = 0, m_cursorLine = 0, m_wheelRest = 0;
     bool m_cursorPlaced = false, m_cursorIsLatest = false; // of all symbols that the user has chosen
+    bool m_wasLeft = false;                                // for another window, whose symbol the expression bar shows since
 
     // What the last paint has left on the screen, line by line. No lines while the next paint is awaited.
     std::vector<ShownCell> m_shown;

@@ -199,7 +199,7 @@ void EOptionView::OnLineDoubleClick(int line, int column) {
     if (IsCommentField(field))
         EditComment(column);
     else if (!IsPositionField(field))
-        Frame().IsReady() ? void(PostMessage(WM_COMMAND, ID_ROW_ADD_ALERT)) : void(Frame().AskNewAlarm({})); // which says why not
+        AddAlertByDoubleClick(*this);
 }
 
 void EOptionView::OnLineMenu(int line, int column, CPoint screen) {

@@ -109,7 +109,6 @@ void EOptionView::OnActivateView(BOOL activate, CView* active, CView* inactive) 
         Frame().ShowExpressionInToolbar(symbol);
     else if (std::string typed; !Frame().IsReadingWorkspace() && Frame().GetToolbarExpression(typed, false, false))
         ChangeSymbol(typed);
-    Frame().EnableToolbarSymbol(true);
 }
 
 BOOL EOptionView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {

@@ -90,6 +90,13 @@ RowCommands::RowCommands(std::function<std::string()> expression) : m_expression
 
 bool CanAddAlertForCell(const LiveRow* row) { return Frame().IsReady() && row && row->GetSet(); }
 
+void AddAlertByDoubleClick(CWnd& window) {
+    if (Frame().IsReady())
+        window.PostMessage(WM_COMMAND, ID_ROW_ADD_ALERT);
+    else
+        Frame().AskNewAlarm({});
+}
+
 constexpr char kNoAlertText[] = "No alert can watch \"%s\". Do you want one on the last price?";
 
 // Who clicks a name or a position means the price.

@@ -29,3 +29,4 @@ private:
 
 bool CanAddAlertForCell(const LiveRow* row);
 void AddAlertForCell(CWnd* parent, const LiveRow& row, FieldId field);
+void AddAlertByDoubleClick(CWnd& window); // says why when there can be none

@@ -88,13 +88,6 @@ bool CHotListView::RefreshView() {
     return true;
 }
 
-void CHotListView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
-    GridView::OnActivateView(activate, active, inactive);
-    if (activate) Frame().EnableToolbarSymbol(true);
-    if (std::exchange(m_wasLeft, !activate) && activate && IsCursorPlaced() && !m_chosenSymbol.empty())
-        Frame().ShowExpressionInToolbar(m_chosenSymbol);
-}
-
 // ---- The list
 
 void CHotListView::LoadHotList(const std::string& name) {

@@ -23,7 +23,6 @@ public:
     std::string ColumnTitle(int column) const override;
     GridCell Cell(int line, int column) const override;
     void OnInitialUpdate() override;
-    void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
 
 private:
     enum Column { kSymbolColumn, kValueColumn, kRankColumn, kColumnCount };
@@ -47,7 +46,7 @@ private:
     void OnColumnsChanged() override;
     void OnLookChanged() override;
     void OnCursorPlaced() override { m_chosenSymbol = m_list.Text(CursorLine()); }
-    AlarmPreset ChosenForAlert() const override { return {.symbol = IsCursorLatest() ? m_chosenSymbol : ""}; }
+    AlarmPreset SymbolAtCursor() const override { return {.symbol = m_chosenSymbol}; }
     void OnSize(UINT kind, int cx, int cy) override;
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
@@ -62,7 +61,6 @@ private:
     std::array<int, kColumnCount> m_shares{500, 400, 100}; // of the width, in thousandths
     int16_t m_firstField = TopListSet::kSymbol;
     std::string m_name, m_chosenSymbol;
-    bool m_wasLeft = false; // for another window, whose symbol the expression bar shows since
     TopList m_masterList, m_list{[this] { OnTopListChanged(); }};
     LiveRows m_quotes{[] {}};
     std::map<std::string, LiveRow> m_names; // by symbol, while they are shown

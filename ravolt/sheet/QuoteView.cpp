@@ -103,10 +103,6 @@ LRESULT EQuoteView::OnCursorTime(WPARAM, LPARAM time) {
 
 void EQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     GridView::OnActivateView(activate, active, inactive);
-    if (activate) Frame().EnableToolbarSymbol(true);
-    // Back from another window, whose symbol the bar still shows.
-    if (const QuoteRecord* row = CurrentQuote(); std::exchange(m_wasLeft, !activate) && activate && IsCursorPlaced() && row)
-        Frame().ShowExpressionInToolbar(row->GetExpr(), {.lastDay = row->StoredLastDay()});
     if (activate && Frame().IsReadingWorkspace()) JoinToolbar();
 }
 

@@ -99,8 +99,8 @@ private:
     // SheetInput.cpp
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
-    AlarmPreset ChosenForAlert() const override {
-        const QuoteRecord* row = IsCursorLatest() ? CurrentQuote() : nullptr;
+    AlarmPreset SymbolAtCursor() const override {
+        const QuoteRecord* row = CurrentQuote();
         return row ? AlarmPreset{.symbol = row->GetExpr(), .lastDay = row->StoredLastDay()} : AlarmPreset{};
     }
     void OnHeaderClick(int column) override;
@@ -186,7 +186,6 @@ private:
     std::string m_industry;     // that is to replace the rows, and then names the sheet
     std::string m_awaitedChain; // its request; empty for other lists
 
-    bool m_wasLeft = false; // for another window
     int m_clickedColumn = 0;
     FieldId m_editedField = Snap::Symbol;
     ETime m_cursorTime;

@@ -216,7 +216,7 @@ void EQuoteView::OnLineDoubleClick(int line, int column) {
     if (column == 0) return BeginCellEdit();
     const bool alertAtPrice = (field == Field::Basis || field == Field::Stop) && IsKeyPressed(VK_SHIFT);
     if (IsPositionField(field) && !alertAtPrice) return EditPosition(field);
-    Frame().IsReady() ? void(PostMessage(WM_COMMAND, ID_ROW_ADD_ALERT)) : void(Frame().AskNewAlarm({})); // which says why not
+    AddAlertByDoubleClick(*this);
 }
 
 void EQuoteView::RunMenu(CMenu& menu, CPoint screen) {
