@@ -105,11 +105,13 @@ void EOptionView::BindRowCommands() {
     // clang-format on
 }
 
-// As long as the keys are here; else Ctrl+A means the expression bar's symbol.
-AlarmPreset EOptionView::ChosenForAlert() const {
-    const OptionRecord* row = GetFocus() == this && IsCursorPlaced() ? CursorOption() : nullptr;
+AlarmPreset EOptionView::SymbolAtCursor() const {
+    const OptionRecord* row = IsCursorPlaced() ? CursorOption() : nullptr;
     return row ? AlarmPreset{.symbol = row->GetExpr(), .lastDay = row->StoredLastDay()} : AlarmPreset{};
 }
+
+// As long as the keys are here; else Ctrl+A means the expression bar's symbol.
+AlarmPreset EOptionView::ChosenForAlert() const { return GetFocus() == this ? SymbolAtCursor() : AlarmPreset{}; }
 
 OptionRecord* EOptionView::CursorOption() const {
     OptionRecord* row = CursorRow();

@@ -104,7 +104,7 @@ void EOptionView::OnCaptionButton(CaptionBarControl& button) {
 void EOptionView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     GridView::OnActivateView(activate, active, inactive);
     TellToolBar();
-    if (!activate) return;
+    if (!activate || !SymbolAtCursor().symbol.empty()) return; // the bar names the chosen option
     if (const std::string symbol = m_pane->GetExpr(); !symbol.empty())
         Frame().ShowExpressionInToolbar(symbol);
     else if (std::string typed; !Frame().IsReadingWorkspace() && Frame().GetToolbarExpression(typed, false, false))

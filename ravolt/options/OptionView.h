@@ -118,6 +118,7 @@ private:
     void BindRowCommands();
     void BindSwitch(UINT id, std::function<bool()> isOn, std::function<void()> toggle);
     OptionRecord* CursorOption() const; // null for a sum
+    AlarmPreset SymbolAtCursor() const override;
     AlarmPreset ChosenForAlert() const override;
     void StopSorting();
     void InsertRow(const std::string& text);

@@ -46,6 +46,17 @@ with Desk() as desk:
     desk.sees("*IBM,5 --*")
     desk.sees("*:ABC --*")
 
+    # A montage means its option again.
+    desk.menu("File", "New", "Option Montage")
+    option = desk.sees("IBM K?", inside="*Vantriq*")
+    desk.click(option)
+    go_to("Watch List")
+    desk.until(lambda: not desk.field("Symbol:", "Expression").text.endswith(option.text), "the sheet's symbol in the bar")
+    go_to("*Vantriq*")
+    desk.until(lambda: desk.field("Symbol:", "Expression").text.endswith(option.text), "the option in the bar")
+    adds_alert_on(option.text)
+    desk.press("ctrl+F4")
+
     # A dialog that waits for a price takes no more keys, and says why.
     desk.freeze("market")
     desk.type("QCOM")
