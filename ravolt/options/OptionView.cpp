@@ -72,7 +72,7 @@ bool EOptionView::Initialize(bool restoring) {
     }
     SetTimer(kSecondTimer, kSecondMs, [this] { OnSecond(); });
     SetTimer(kSortTimer, kSortMs, [this] {
-        if (m_resortNeeded) Resort();
+        if (m_resortNeeded && !IsAimedAt()) Resort();
     });
     m_wasReady = Frame().IsReady();
     m_chain.CreateInterestRateSet();
