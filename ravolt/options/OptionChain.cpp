@@ -157,8 +157,9 @@ std::vector<OptionEntries<const QuoteRecord*>> OptionChain::Entries() const {
 }
 
 void OptionChain::ReplaceEntries(std::vector<OptionEntries<SheetRows::Row>> entries) {
+    PutAside(m_rows.TakeAll());
     Forget();
-    m_aside = std::move(entries);
+    for (auto& [underlying, rows] : entries) EntriesOf(underlying, m_aside) = std::move(rows);
 }
 
 // ---- From the answer to the rows

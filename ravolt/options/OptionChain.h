@@ -20,8 +20,9 @@ public:
     // The rows of another underlying go at once, and what the user has entered comes back with it. Of the same one they stay until the new
     // chain has come, and after it if they are in it or hold a position or a comment.
     void ChangeUnderlying(const std::string& symbol, const MontageSettings& settings);
-    std::vector<OptionEntries<const QuoteRecord*>> Entries() const;          // of all underlyings so far
-    void ReplaceEntries(std::vector<OptionEntries<SheetRows::Row>> entries); // all rows go; change the underlying next
+    std::vector<OptionEntries<const QuoteRecord*>> Entries() const; // of all underlyings so far
+    // Those of other underlyings stay. All rows go: change the underlying next.
+    void ReplaceEntries(std::vector<OptionEntries<SheetRows::Row>> entries);
     void CreateInterestRateSet();
     void Reconnect();     // asks again for what the service has refused or left unanswered
     void RenewOutdated(); // asks again when options are over or the price has moved: a window may stay open for weeks

@@ -9,12 +9,15 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/SymbolListFile.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/export/ExportFileDialog.h"
 #include "ravolt/export/ImageExport.h"
 #include "ravolt/options/OptionCommands.h"
 #include "ravolt/options/OptionView.h"
 #include "ravolt/sheet/SheetFiles.h"
+
+#include <algorithm>
 
 constexpr LayoutKind kContentFile{"Option Sheet Content", "opc"};
 
@@ -56,10 +59,22 @@ void EOptionView::SaveState(StreamData& stream) const {
     WriteOptionState(stream, {GetLayout(), m_link.m_nSymbolLink, m_pane->GetExpr(true)}, *m_pane, m_chain);
 }
 
+bool EOptionView::MayReplace(const std::vector<OptionEntries<SheetRows::Row>>& entries) {
+    std::string held;
+    for (const auto& [underlying, rows] : m_chain.Entries()) {
+        const auto isOfSame = [&](const auto& other) { return IsSameSymbol(other.underlying, underlying); };
+        if (std::ranges::any_of(rows, &QuoteRecord::IsQuote) && std::ranges::any_of(entries, isOfSame))
+            held += (held.empty() ? "" : ", ") + underlying;
+    }
+    const std::string question = Format("This montage holds positions or comments in options on %s. Replace them by the file's?", held);
+    return held.empty() || MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
+}
+
 bool EOptionView::LoadState(StreamData& stream) {
     OptionState state{GetLayout(), m_link.m_nSymbolLink, m_pane->GetExpr(true)};
     std::unique_ptr<CSingleQuotePane> pane = MakePane();
     if (!ReadOptionState(stream, state, *pane, m_chain.Records())) return false;
+    if (!MayReplace(state.entries)) return true;
     if (!state.entries.empty()) m_chain.ReplaceEntries(std::move(state.entries));
     m_pane = std::move(pane);
     m_link.m_nSymbolLink = state.link;

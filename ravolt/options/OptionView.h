@@ -135,6 +135,7 @@ private:
 
     // OptionFileCommands.cpp
     void BindFileCommands();
+    bool MayReplace(const std::vector<OptionEntries<SheetRows::Row>>& entries); // asks when such are held
     void SaveLayout(StreamData& stream) const override;
     bool LoadLayout(StreamData& stream) override;
     void ExportSymbols();

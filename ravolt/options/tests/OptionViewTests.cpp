@@ -16,6 +16,8 @@
 
 #include <gmock/gmock.h>
 
+#include <map>
+
 using testing::ElementsAre;
 using S = MontageSettings;
 
@@ -242,6 +244,39 @@ TEST_F(Montage, WhatTheUserEntersComesBackWithItsSymbolAndFromTheWorkspace) {
     list(*other, {"O:X 13A55"}); // other strikes than before
     EXPECT_EQ(other->LineCount(), 3);
     EXPECT_EQ(other->Chain().At(1)->GetPosition().basis, 2);
+}
+
+TEST_F(Montage, AnImportedFileReplacesOnlyItsOwnSymbolsEntriesAndAsksFirst) {
+    Choose(&S::style, S::kSingle);
+    const auto enter = [&](const std::string& underlying, double shares) {
+        view->ChangeUnderlying(underlying);
+        view->Chain().SetRows({"O:" + underlying + " 13A50"});
+        view->RowsChanged();
+        view->Chain().At(0)->SetPosition({.shares = shares, .basis = 2});
+    };
+    const std::string path = TempFolder() + "held.opc";
+    enter("X", 3);
+    ASSERT_TRUE(SaveStream(path, "It", [&](StreamData& stream) { view->SaveState(stream); }));
+    enter("X", 8);
+    enter("Y", 7);
+    std::string question;
+    const auto import = [&](int chosen) {
+        SetMessageBoxHook([&, chosen](const std::string& asked, UINT, int& answer) {
+            question = asked;
+            answer = chosen;
+            return true;
+        });
+        view->ImportContentFile(path);
+        SetMessageBoxHook({});
+        std::map<std::string, double> held;
+        for (const auto& [underlying, rows] : view->Chain().Entries())
+            for (const QuoteRecord* row : rows) held[underlying] += row->GetPosition().shares;
+        return held;
+    };
+    using Held = std::map<std::string, double>;
+    EXPECT_EQ(import(IDNO), (Held{{"X", 8}, {"Y", 7}}));
+    EXPECT_THAT(question, testing::HasSubstr("options on X."));
+    EXPECT_EQ(import(IDYES), (Held{{"X", 3}, {"Y", 7}}));
 }
 
 TEST_F(Montage, ASymbolTypedOverAHeldOptionAsksFirst) {
