@@ -5,6 +5,7 @@
 #include "quillmod/include/IQuote.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -57,7 +58,9 @@ private:
 
 class BarHistoryPlaybackPlugin : public IBarSetPlugin {
 public:
-    explicit BarHistoryPlaybackPlugin(Quillmod* manager);
+    using Naming = std::function<std::string(const std::string&)>;
+    // The naming turns symbols as the user writes them into those that the host subscribes.
+    explicit BarHistoryPlaybackPlugin(Quillmod* manager, Naming naming = std::identity());
     ~BarHistoryPlaybackPlugin() override;
 
     // Lines of "symbol;interval;path"; the file lies beside the program, or where its name says. Answers what was not taken, each with
@@ -68,7 +71,7 @@ public:
     bool addSymbol(const char* symbol, IBar::EINTERVAL interval, const char* path);
     bool addSymbol(const char* symbol, IBar::EINTERVAL interval, const std::vector<BarHistoryPlaybackBar>& bars); // oldest first
 
-    bool HasSymbol(const std::string& symbol) const;                     // bars of any interval
+    bool HasSymbol(const std::string& symbol) const;                     // as the user writes it; bars of any interval
     int GetDecimals(const char* symbol, IBar::EINTERVAL interval) const; // that its prices need, as far as there is room
     int CanHandleSymbol(const char* symbol, IBar::EINTERVAL interval) override;
     IBarSet* SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, IBarSubscriptionOptions* options) override;
@@ -80,6 +83,7 @@ private:
     bool IsWithheld(const std::string& symbol) const;
 
     ManagerServices* m_manager; // null for a manager of another make, which gets no sets
+    Naming m_naming;
     std::map<std::pair<std::string, IBar::EINTERVAL>, std::shared_ptr<const Series>> m_series; // shared with the sets
     std::vector<BarHistoryPlaybackBarSet*> m_sets;
     std::set<std::string> m_refused; // symbols; an empty one stands for all, when the list doesn't tell which

@@ -16,7 +16,8 @@ BarHistoryPlaybackBar::BarHistoryPlaybackBar(EINTERVAL interval, double price1, 
     : m_interval(interval), m_low(std::min({price1, last, price3, open})), m_last(last), m_high(std::max({price1, last, price3, open})),
       m_open(open), m_volume(volume), m_startTime(startTime), m_endTime(endTime) {}
 
-BarHistoryPlaybackPlugin::BarHistoryPlaybackPlugin(Quillmod* manager) : m_manager(dynamic_cast<ManagerServices*>(manager)) {}
+BarHistoryPlaybackPlugin::BarHistoryPlaybackPlugin(Quillmod* manager, Naming naming)
+    : m_manager(dynamic_cast<ManagerServices*>(manager)), m_naming(std::move(naming)) {}
 BarHistoryPlaybackPlugin::~BarHistoryPlaybackPlugin() = default;
 
 std::vector<std::string> BarHistoryPlaybackPlugin::loadConfigurationFile(const char* fileName) {
@@ -34,7 +35,7 @@ std::vector<std::string> BarHistoryPlaybackPlugin::loadConfigurationFile(const c
         line = DecodeText(TrimRight(line)); // it ends in a path
         if (line.empty() || line.starts_with('#')) continue;
         std::vector<std::string> slips = AddListed(line, Format("%s, line %d: ", path, number));
-        if (!slips.empty()) m_refused.insert(Upper(Trim(line.substr(0, line.find_first_of(";,")))));
+        if (!slips.empty()) m_refused.insert(m_naming(Upper(Trim(line.substr(0, line.find_first_of(";,"))))));
         std::ranges::move(slips, std::back_inserter(faults));
     }
     if (m_series.empty() && faults.empty()) return refuseAll(path + " names no price file");
@@ -53,7 +54,7 @@ std::vector<std::string> BarHistoryPlaybackPlugin::AddListed(const std::string& 
     const std::string path = line.substr(second + 1);
     if (!FileExists(path)) return {place + path + " cannot be opened"};
     const BarFile file = ReadBarFile(path, symbol, interval);
-    if (!file.faults.empty() || addSymbol(symbol.c_str(), interval, file.bars)) return file.faults;
+    if (!file.faults.empty() || addSymbol(m_naming(symbol).c_str(), interval, file.bars)) return file.faults;
     return {place + "an earlier line has this symbol and interval"};
 }
 
@@ -68,7 +69,7 @@ bool BarHistoryPlaybackPlugin::addSymbol(const char* symbol, IBar::EINTERVAL int
 }
 
 bool BarHistoryPlaybackPlugin::HasSymbol(const std::string& symbol) const {
-    return std::ranges::any_of(m_series, [&](const auto& series) { return series.first.first == symbol; });
+    return std::ranges::any_of(m_series, [name = m_naming(symbol)](const auto& series) { return series.first.first == name; });
 }
 
 // Hosts hold prices as 32-bit numbers of units. What they compute may lie ten times as high; four decimals were always there.

@@ -143,6 +143,18 @@ TEST_F(Playback, TheConfigurationTellsEachLineThatIsNotTaken) {
     EXPECT_THAT(bars.loadConfigurationFile(beside.Name().c_str()), IsEmpty());
 }
 
+TEST_F(Playback, ListedSymbolsAreServedUnderTheHostsNames) {
+    BarHistoryPlaybackPlugin plugin(&manager, [](const std::string& symbol) { return symbol == "ABC-A" ? "ABC/PA" : symbol; });
+    const ProgramFile days("ABC-A,1/5/05,0:00,10,12,9,11\n");
+    const ProgramFile list("ABC-A;-1;" + days.Path() + "\nABC-A;5;nowhere\n");
+    EXPECT_THAT(plugin.loadConfigurationFile(list.Path().c_str()), testing::SizeIs(1));
+    EXPECT_TRUE(plugin.HasSymbol("ABC-A"));
+    EXPECT_TRUE(plugin.CanHandleSymbol("ABC/PA", IBar::kDaily));
+    EXPECT_FALSE(plugin.CanHandleSymbol("ABC/PA", IBar::EINTERVAL(5)));
+    plugin.WithholdRefused();
+    EXPECT_TRUE(plugin.CanHandleSymbol("ABC/PA", IBar::EINTERVAL(5))) << "or the feed would serve it";
+}
+
 TEST_F(Playback, TheSlipsOfAFileAreNamedAtOnce) {
     const ProgramFile days("# made by hand\nSymbol,Date\n"
                            "IBM,1/5/05,0:00,10,12,9,11\n" // good

@@ -265,7 +265,8 @@ static const struct {
     {"/history",
      [](CGlobals& globals, const char* file) {
          if (globals.m_pBarHistoryPlayback) return; // the manager still has the first one
-         globals.m_pBarHistoryPlayback = std::make_shared<BarHistoryPlaybackPlugin>(globals.m_pQuillmod);
+         globals.m_pBarHistoryPlayback = std::make_shared<BarHistoryPlaybackPlugin>(
+             globals.m_pQuillmod, [](const std::string& symbol) { return pArkwellClient->GetZentrikSymbol(symbol); });
          globals.m_pQuillmod->AddBarSetPlugin(globals.m_pBarHistoryPlayback.get());
          if (DataTestRun::Current()) globals.m_pBarHistoryPlayback->WithholdRefused();
          TellUnreadPrices(globals.m_pBarHistoryPlayback->loadConfigurationFile(file));

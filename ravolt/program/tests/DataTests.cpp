@@ -318,15 +318,15 @@ TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
     for (const std::string& symbol : symbols)
         list +=
             Format("%s-days.csv=%s,D[5]\n%s-bars.csv=%s,5[78]\n%s-ticks.csv=%s,T[300]\n", symbol, symbol, symbol, symbol, symbol, symbol);
-    list += "old-days.csv=OLD,D[2]\nold-bars.csv=OLD,5[2]\n";
+    list += "old-days.csv=X-A,D[2]\nold-bars.csv=X-A,5[2]\n";
     for (const auto& study : kStudies) list += study.call.substr(0, study.call.find('(')) + ".csv=" + study.call + ",D[5]\n";
     ASSERT_TRUE(
         CreateFolders(folder) && WriteWholeFile(folder + "exports.txt", list) && WriteWholeFile(folder + "ibm.txt", rows)
         && WriteWholeFile(folder + "msft.txt", "MSFT,2/23/2016,0:00,1,4,1,2\nMSFT,2/24/2016,0:00,1,4,1.5,2\n")
-        && WriteWholeFile(folder + "prices.txt", "IBM;-1;ibm.txt\nMSFT;-1;msft.txt\nOLD;-1;days.txt\nOLD;5;bars.txt\n")
-        && WriteWholeFile(folder + "days.txt", "OLD,6/1/2015,0:00,1,4,1,2,3\nOLD,6/2/2015,0:00,2,4,1,2,3\nOLD,6/4/2015,0:00,3,4,1,2,3\n")
+        && WriteWholeFile(folder + "prices.txt", "IBM;-1;ibm.txt\nMSFT;-1;msft.txt\nX-A;-1;days.txt\nX-A;5;bars.txt\n")
+        && WriteWholeFile(folder + "days.txt", "X-A,6/1/2015,0:00,1,4,1,2,3\nX-A,6/2/2015,0:00,2,4,1,2,3\nX-A,6/4/2015,0:00,3,4,1,2,3\n")
         && WriteWholeFile(folder + "bars.txt",
-                          "OLD,2/18/2016,15:00,1,4,1,2,3\nOLD,2/18/2016,15:05,2,4,1,2,3\nOLD,2/18/2016,15:20,3,4,1,2,3\n")
+                          "X-A,2/18/2016,15:00,1,4,1,2,3\nX-A,2/18/2016,15:05,2,4,1,2,3\nX-A,2/18/2016,15:20,3,4,1,2,3\n")
         && WriteWholeFile(ProgramFolder() + "prices.txt", "not this one")
         && WriteWholeFile(ProgramFolder() + "MSFT-days.csv", "last night's"));
     const std::string said =
