@@ -1,6 +1,8 @@
 #include "ravolt/sheet/SheetChains.h"
 
+#include "ECommon/OptionSymbolSetRequest.h"
 #include "client/include/ArkwellClient.h"
+#include "client/include/SplitShares.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
@@ -23,9 +25,25 @@ static std::string StrikeOf(const std::string& name) {
     return parts ? Format("%d %g", parts->side, parts->strike) : "";
 }
 
+// A choice of strikes goes on around the same price. True after a split.
+static bool FollowSplit(SheetChain& chain, ETime today) {
+    const ETime before = std::exchange(chain.countedOn, today);
+    if (before == ETime() || before == today) return false;
+    COptionSymbolSetRequest request;
+    request.FromText(chain.request);
+    const double shares = SharesForOne(request.m_root, before, today);
+    if (shares == 1) return false;
+    for (std::string* strike : {&request.m_strikeMin, &request.m_strikeMax})
+        if (!strike->empty()) *strike = Format("%g", ParseDouble(*strike) / shares);
+    chain.request = request.ToText();
+    return true;
+}
+
 void SheetChains::Add(const std::string& request, std::span<const SheetRows::Row> rows) {
-    if (m_chains.empty()) m_day = pArkwellClient->GetServerETime().GetDate();
+    const ETime today = pArkwellClient->GetServerETime().GetDate();
+    if (m_chains.empty()) m_day = today;
     SheetChain& chain = m_chains.emplace_back(request);
+    chain.countedOn = today;
     for (const SheetRows::Row& row : rows) chain.symbols.push_back(NameOf(*row));
 }
 
@@ -49,6 +67,7 @@ void SheetChains::FollowDay(const SheetRows& rows) {
     }
     if (m_next >= m_chains.size()) return;
     m_waits = true;
+    m_hasSplit = FollowSplit(m_chains[m_next], pArkwellClient->GetServerETime().GetDate());
     m_answer.Request(m_chains[m_next].request);
 }
 
@@ -92,7 +111,7 @@ bool SheetChains::Renew(SheetRows& rows) {
     for (size_t i = 0; i < listed.size(); ++i) {
         if (const auto found = staying.find(names[i]); found != staying.end())
             place = found->second + 1;
-        else if (before.contains(names[i]) ? standing.contains(names[i]) : !deletedStrikes.contains(StrikeOf(names[i])))
+        else if (m_hasSplit || (before.contains(names[i]) ? standing.contains(names[i]) : !deletedStrikes.contains(StrikeOf(names[i]))))
             added[place].push_back(rows.Make(listed[i]));
     }
     for (size_t line = 0; line < added.size(); ++line) {

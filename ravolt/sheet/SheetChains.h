@@ -6,6 +6,7 @@
 struct SheetChain {
     std::string request;
     std::vector<std::string> symbols; // as they were last listed
+    ETime countedOn;                  // the request's strikes are those of this day's shares
     bool operator==(const SheetChain&) const = default;
 };
 
@@ -27,5 +28,6 @@ private:
     int64_t m_hour = 0; // in which it was last looked whether they are to be asked
     size_t m_next = 0;  // to be asked, or awaited; behind the last one all are up to date
     bool m_waits = false;
+    bool m_hasSplit = false; // since the awaited one was last listed
     SymbolSetSource m_answer;
 };

@@ -210,13 +210,16 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
     {
         const StreamBlock sums(stream);
         WriteColors(stream, layout.colors, kSumColors);
-        const StreamBlock listRequest(stream);
-        state.listRequest.Save(stream);
-        for (const SheetChain& chain : state.chains) {
-            const StreamBlock one(stream);
-            stream.PutString(chain.request);
-            for (const std::string& symbol : chain.symbols) stream.PutString(symbol);
+        {
+            const StreamBlock listRequest(stream);
+            state.listRequest.Save(stream);
+            for (const SheetChain& chain : state.chains) {
+                const StreamBlock one(stream);
+                stream.PutString(chain.request);
+                for (const std::string& symbol : chain.symbols) stream.PutString(symbol);
+            }
         }
+        for (const SheetChain& chain : state.chains) stream.PutDWord(chain.countedOn.GetValue());
     }
     WriteLastSwitches(stream, layout.switches);
 }
@@ -253,6 +256,7 @@ static bool ReadStateBody(StreamData& stream, bool current, SheetState& state, S
         const StreamBlock sums(stream);
         ReadSumColors(stream, layout.colors);
         if (const StreamBlock listRequest(stream); listRequest && stream.BytesLeft()) ReadChains(stream, state);
+        for (SheetChain& chain : state.chains) chain.countedOn = stream.GetDWord();
     }
     ReadLastSwitches(stream, layout.switches);
     return !stream.IsCut();
