@@ -83,7 +83,8 @@ void CVScalePane::ReScale() {
     if (m_bNoData) {
         m_scale = {1, 1, 0, 0, 0, 0};
     } else {
-        if (m_scale.dMin == m_scale.dMax) {
+        constexpr double kFinestDigit = 1e-10; // of all notations; what is below it, two equal series leave between them
+        if (m_scale.dMax - m_scale.dMin < kFinestDigit) {
             const double margin = std::trunc(std::max(1.0, 0.005 * m_scale.dMax));
             m_scale.dMax += margin;
             m_scale.dMin -= margin;

@@ -119,6 +119,11 @@ TEST(PriceScale, ShowsFlatAndMissingPrices) {
         EXPECT_EQ(chart.Price().GetVScale()->GetInfo().dMin, min);
         EXPECT_EQ(chart.Price().GetVScale()->GetInfo().dMax, max);
     }
+    constexpr double kNoise = -1.4e-14; // between two equal series
+    TestChart difference;
+    difference.Show({{0, 0, 0, 0, 100}, {kNoise, kNoise, kNoise, kNoise, 100}});
+    difference.PaintInvalid();
+    EXPECT_NEAR(difference.Price().GetVScale()->GetInfo().dRange, 2, 1e-9);
     TestChart empty;
     empty.PaintInvalid();
     EXPECT_TRUE(empty.Price().GetVScale()->Labels().empty());
