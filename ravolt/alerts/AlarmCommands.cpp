@@ -38,12 +38,14 @@ static bool Add(const std::string& symbol, CAlarm alarm) {
     return AlarmManager() && AlarmManager()->AddAlarm(symbol, std::move(alarm));
 }
 
+static bool RefusesExpired(const AlarmPreset& preset) {
+    if (!LastDay(preset.lastDay).IsOver()) return false;
+    ShowNotice(GetSymbolWithoutPrefix(preset.symbol) + " has expired.");
+    return true;
+}
+
 bool AskNewAlarm(const AlarmPreset& preset) {
-    if (!AlarmManager()) return false;
-    if (LastDay(preset.lastDay).IsOver()) {
-        ShowNotice(GetSymbolWithoutPrefix(preset.symbol) + " has expired.");
-        return false;
-    }
+    if (!AlarmManager() || RefusesExpired(preset)) return false;
     CAlarm alarm = CAlarm::WithDefaults();
     alarm.m_nField = preset.field;
     alarm.m_nCondition = preset.atOrBelow ? kAtOrBelow : kAtOrAbove;
@@ -51,7 +53,10 @@ bool AskNewAlarm(const AlarmPreset& preset) {
     alarm.m_strWorkspace = Frame().GetWorkspacePath();
     if (preset.ask) {
         CDlgAlarmManual dialog(CDlgAlarmManual::kNew, preset.symbol, alarm, preset.target, preset.parent);
-        return dialog.DoModal() == IDOK && Add(dialog.Symbol(), dialog.Alarm());
+        if (dialog.DoModal() != IDOK) return false;
+        // Over midnight the contract may end, and its name means the next one.
+        if (IsSameSymbol(dialog.Symbol(), preset.symbol) && RefusesExpired(preset)) return false;
+        return Add(dialog.Symbol(), dialog.Alarm());
     }
     const AlarmCheck check = CheckAlarm(preset.symbol, preset.target, alarm, IsProgramClosing);
     if (check.complaint) {

@@ -93,7 +93,7 @@ ETime TradeDate(const std::string& symbol, const SnapshotSet* set) {
 } // namespace
 
 CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId focus, CWnd* parent)
-    : CDialog(220, "Position", ::Rows(), &m_values, parent), m_position(position),
+    : CDialog(220, "Position", ::Rows(), &m_values, parent), m_position(position), m_openedOn(pArkwellClient->GetServerETime().GetDate()),
       m_priceType(row.GetSet() ? row.GetSet()->GetPriceType(Snap::Last)
                                : uint8_t(row.OwnNumber(Field::PriceType).value_or(kPriceDecimal2))),
       m_focus(focus), m_steppedPart(kDay) {
@@ -143,6 +143,9 @@ void CDlgPosition::ShowShares(double shares) { SetDlgItemText(kShares, SharesTex
 
 void CDlgPosition::DoDataExchange(CDataExchange& dx) {
     if (!dx.m_bSaveAndValidate) return CDialog::DoDataExchange(dx);
+    if (const SplitSince split(m_values.symbol, m_openedOn, pArkwellClient->GetServerETime().GetDate()); !split.optionOf.empty())
+        return dx.Fail(
+            Format("%s has been split, and %s names another option now. Cancel, and choose yours anew.", split.optionOf, m_values.symbol));
     std::string text;
     DDX_Text(dx, kShares, text);
     if (text != SharesText(std::abs(m_position.shares)) && MayMeanThousands(text, kPriceDecimal2))

@@ -26,6 +26,7 @@ private:
     void ShowShares(double shares);
 
     Position m_position;
+    const ETime m_openedOn;
     const uint8_t m_priceType; // of the quote
     Values m_values;
     const FieldId m_focus;
