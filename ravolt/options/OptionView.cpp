@@ -14,6 +14,7 @@
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/quotes/FieldCell.h"
+#include "ravolt/quotes/SplitSince.h"
 #include "ravolt/sheet/QuoteView.h"
 
 using namespace std::chrono_literals;
@@ -125,7 +126,9 @@ void EOptionView::ChangeSymbol(const std::string& text) {
 }
 
 void EOptionView::ChangeUnderlying(const std::string& text) {
-    const std::string symbol = Trim(SymbolPart(text));
+    std::string symbol = Trim(SymbolPart(text));
+    if (const std::string stock = StockOfOption(symbol), &shown = m_chain.Underlying().GetOpenedExpr(); !stock.empty())
+        symbol = IsSameSymbol(stock, shown) ? shown : stock;
     EndEdit();
     m_chain.ChangeUnderlying(symbol, m_settings);
     if (m_pane->ChangeSymbol(symbol)) {

@@ -14,8 +14,7 @@
 #include <algorithm>
 #include <cmath>
 
-// "" for what is no option.
-static std::string StockOfOption(const std::string& symbol) {
+std::string StockOfOption(const std::string& symbol) {
     const std::string name = GetSymbolWithoutPrefix(symbol);
     if (IsOptionName(name)) return name.substr(0, name.find(' ')); // also with half a strike, SPL JUN172.5C
     const auto parsed = ParseSymbol(name);

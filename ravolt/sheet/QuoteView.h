@@ -26,7 +26,7 @@ public:
     void SetOrder(const SheetOrder& order);
     void SortRows(); // later, while the user works on a row
     void SetHotList(const HotListChoice& choice);
-    void RequestSymbolList(const std::string& expression, InsertionMode mode); // an industry or an option chain
+    void RequestSymbolList(std::string expression, InsertionMode mode); // an industry or an option chain
 
     SheetLayout GetLayout() const;
     void SetLayout(const SheetLayout& layout);

@@ -132,14 +132,19 @@ EQuoteView* EQuoteView::SheetForList(const std::string& expression) {
     return this;
 }
 
-void EQuoteView::RequestSymbolList(const std::string& expression, InsertionMode mode) {
+void EQuoteView::RequestSymbolList(std::string expression, InsertionMode mode) {
     HotListChoice choice = m_hotList.Choice(); // its next refresh would take the new rows away
     choice.on = false;
     SetHotList(choice);
     m_insertionMode = mode;
     COptionSymbolSetRequest request;
     request.FromText(expression);
-    if (request.IsChain()) m_listRequest.CopyFrom(request);
+    if (request.IsChain()) {
+        const std::string asked = request.m_root;
+        ProposeChain(request, asked);
+        if (request.m_root != asked) expression = request.ToText();
+        m_listRequest.CopyFrom(request);
+    }
     m_awaitedChain = request.IsChain() ? expression : "";
     m_industry.clear();
     m_symbolSet.Request(expression);

@@ -166,6 +166,8 @@ TEST_F(LiveMontage, LoadsAThousandOptionsAndForgetsThemForAnUnknownSymbol) {
     ASSERT_TRUE(WaitForGreeks(view, 500));
     EXPECT_EQ(view.RowAt(499, OpRecType_Put)->OwnText(Field::Expiration), "Jan15");
 
+    view.ChangeUnderlying("IBM AI");
+    EXPECT_THAT(view.Chain().Underlying().GetExpr(), testing::EndsWith("IBM"));
     view.ChangeUnderlying("ZZTOP");
     EXPECT_EQ(view.LineCount(), 0);
     EXPECT_TRUE(PumpFor(kPatience, [&] { return view.GetDocument()->GetTitle().find("(Not Found!)") != std::string::npos; }));
@@ -191,7 +193,7 @@ TEST_F(LiveMontage, OpensFurtherOptionWindowsForItsUnderlyingNotForTheCursorsOpt
 }
 
 TEST_F(LiveMontage, ASheetTakesChainsOfEachKind) {
-    EQuoteView& sheet = Open<EQuoteView>("StockOptions,XYZ,,,,,,,1");
+    EQuoteView& sheet = Open<EQuoteView>("StockOptions,XYZ AI,,,,,,,1"); // that of one of its options is the whole chain
     ASSERT_TRUE(PumpFor(kPatience, [&] { return sheet.LineCount() == 104; }));
     EXPECT_EQ(sheet.ColumnTitle(7), "Open Int");
 
