@@ -144,12 +144,19 @@ void EOptionView::DeleteRow(bool keepPlace) {
     Frame().MarkWorkspaceDirty();
 }
 
-// A new chain may take the row away while a dialog is open. Else the cursor is still on it, however the rows were sorted meanwhile.
+// Another symbol may take the row away while a dialog is open.
+bool EOptionView::AskAboutRow(CDialog& dialog, const OptionRecord* row) {
+    m_inDialog = true;
+    const bool agreed = dialog.DoModal() == IDOK;
+    m_inDialog = false;
+    return agreed && CursorRow() == row;
+}
+
 void EOptionView::EditPosition() {
     SetCursorLine(CursorLine());
     OptionRecord* row = CursorOption();
     CDlgPosition dialog(*row, row->GetPosition(), m_columns.FieldAt(m_clickedColumn), this);
-    if (dialog.DoModal() != IDOK || CursorRow() != row) return;
+    if (!AskAboutRow(dialog, row)) return;
     row->EnterPosition(dialog.GetPosition());
     RowsChanged();
     Frame().MarkWorkspaceDirty();
@@ -159,7 +166,7 @@ void EOptionView::EditRowColors() {
     SetCursorLine(CursorLine());
     OptionRecord* row = CursorRow();
     CDlgOptionRowColor dialog(row->m_colors, this);
-    if (dialog.DoModal() != IDOK || CursorRow() != row) return;
+    if (!AskAboutRow(dialog, row)) return;
     row->m_colors = dialog.m_colors;
     RefreshLines();
     Frame().MarkWorkspaceDirty();

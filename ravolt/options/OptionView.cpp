@@ -308,7 +308,8 @@ void EOptionView::Wake() {
 void EOptionView::Work() {
     KillTimer(kWorkTimer);
     m_workArmed = false;
-    if (m_chain.Work()) OnNewChain();
+    const OptionRecord* chosen = IsCursorPlaced() ? CursorRow() : nullptr;
+    if (!IsRowInUse() && m_chain.Work()) OnNewChain(chosen);
     if (const std::string notice = m_chain.Notice(); std::exchange(m_notice, notice) != notice) RefreshLines();
     if (SheetRows& rows = m_chain.Records(); rows.HasWaitingRows() && Frame().IsReady()) {
         rows.OpenWaitingRows(m_lines.RowIndexAt(TopLine(), OpRecType_Shared), kSlice);
@@ -317,14 +318,19 @@ void EOptionView::Work() {
     RunAnalytics();
 }
 
-void EOptionView::OnNewChain() {
+// The strikes near the money change with the price, often under somebody's hands.
+void EOptionView::OnNewChain(const OptionRecord* chosen) {
     EndEdit();
     m_loadingSince = GetTickCount();
+    const SheetRows& rows = m_chain.Records();
+    int line = 0;
+    while (chosen && line < rows.Count() && rows.At(line) != chosen) ++line;
+    const bool isOther = m_lines.Count() == 0, hasLeft = chosen && line == rows.Count();
     m_lines = {};
-    ResetView();
+    if (isOther || hasLeft) ResetView();
     m_keepsOrder = false;
     SortRows();
-    ShowLines(nullptr);
+    ShowLines(hasLeft ? nullptr : chosen);
 }
 
 void EOptionView::RunAnalytics() {

@@ -6,6 +6,7 @@
 #include "ravolt/quotes/RowCommands.h"
 #include "ravolt/quotes/SingleQuotePane.h"
 
+class CDialog;
 class CaptionBarControl;
 
 class EOptionView : public GridView, private PaneHost {
@@ -66,12 +67,12 @@ private:
     int NeededWidth(FieldId field) const;
     void Wake();
     void Work();
-    void OnNewChain();
+    void OnNewChain(const OptionRecord* chosen); // the one under the cursor, which stays there unless it has left
     void RunAnalytics();
     void ArmUpdateTimer();
     void RefreshFields(const LiveRow& row, const FieldChangeSet& fields);
     void OnSecond();
-    bool IsRowInUse() const { return IsEditing() || DraggedLine() >= 0; }
+    bool IsRowInUse() const { return m_inDialog || IsEditing() || DraggedLine() >= 0; } // a new chain waits
     void SortRows();
     void ShowLines(const OptionRecord* cursorRow);
     RowColors LineColors(int line, const OptionRecord* row) const;
@@ -123,6 +124,7 @@ private:
     void StopSorting();
     void InsertRow(const std::string& text);
     void DeleteRow(bool keepPlace);
+    bool AskAboutRow(CDialog& dialog, const OptionRecord* row);
     void EditPosition();
     void EditRowColors();
     void OnChooseField(UINT id);
@@ -155,6 +157,7 @@ private:
     bool m_keepsOrder = false; // the user has put the rows where they are, or stopped a sort
     int m_clickedColumn = 0;
     FieldId m_editedField = Snap::Symbol;
+    bool m_inDialog = false; // about the cursor's row
     bool m_workArmed = false, m_updateArmed = false, m_resortNeeded = false;
     int m_ticksToAnalytics = 0, m_ticks = 0;
     std::optional<uint32_t> m_loadingSince;                               // tick count of the newest chain

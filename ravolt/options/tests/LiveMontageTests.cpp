@@ -152,6 +152,12 @@ TEST_F(LiveMontage, FollowsItsToolbarAndTheRateAndTellsLinkedWindows) {
     view.SendMessage(WM_CHILDWINDOW_COMMAND, kOptionSettingsChanged);
     EXPECT_TRUE(PumpFor(kPatience, [&] { return june.OwnNumber(Field::TheoreticalValue) < value; }));
 
+    const std::string chosen = view.CursorRow()->GetExpr();
+    for (const auto& [strikes, rows] : {std::pair("Near the Money", 80), {"At the Money", 8}}) {
+        ASSERT_TRUE(drive::Select(ToolBar(), 1339, strikes));
+        EXPECT_TRUE(PumpFor(kPatience, [&] { return view.Chain().Records().Count() == rows; })) << view.Chain().Records().Count();
+        EXPECT_EQ(view.CursorRow()->GetExpr(), chosen);
+    }
     ASSERT_TRUE(drive::Select(ToolBar(), 1338, "Puts"));
     EXPECT_TRUE(PumpFor(kPatience, [&] { return view.Chain().Records().Count() == 4 && !view.RowAt(0, OpRecType_Call); }));
 }
