@@ -1,4 +1,5 @@
-"""A position, a comment and the total in a montage are there again with their symbol, and in the morning."""
+"""A position, a comment and the total in a montage are there again with their symbol, and in the morning. Other strikes that the price brings
+take no position from under the hand that enters it."""
 from desk import Desk
 
 MONTAGE = "*Vantriq*"
@@ -63,3 +64,19 @@ with Desk() as desk:
     desk.press("ctrl+F4")
     desk.answer("*Close it?", "Return")  # one too many
     desk.sees("Total", inside=MONTAGE)
+
+with Desk("2012-05-09 09:56", speed=60) as desk:  # within the hour BUSY goes from 64 over 65, and the strikes near the money with it
+    desk.until(desk.has_quotes, "quotes")
+    desk.type("BUSY\n")
+    desk.menu("File", "New", "Option Montage")
+    desk.click("BUSY EM", inside=MONTAGE)
+    desk.sees("BUSY EH", inside=MONTAGE)
+    desk.menu("Option Montage", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.type("77")
+    desk.until(lambda: desk.status()[0] > 11 * 3600, "eleven o'clock", 120)
+    desk.type("\n")
+    desk.sees_no("BUSY EH", inside=MONTAGE)
+    desk.menu("Option Montage", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.sees("77", inside="Position")
