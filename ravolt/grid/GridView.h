@@ -133,6 +133,22 @@ protected:
     virtual bool OnDropText(int /*line*/, const std::string& /*text*/) { return false; }
     int DraggedLine() const { return m_draggedLine; } // -1 unless one of this window is under way
 
+    // ---- While a menu or a dialog is about a row, no sort and no new list may put another in its place.
+    class RowHold {
+    public:
+        explicit RowHold(GridView& view) : m_view(view), m_window(view.m_hWnd) { ++view.m_rowHolds; }
+        ~RowHold() {
+            if (FromWindowHandle(m_window)) --m_view.m_rowHolds;
+        }
+        RowHold(const RowHold&) = delete;
+        RowHold& operator=(const RowHold&) = delete;
+
+    private:
+        GridView& m_view;
+        const HWND m_window;
+    };
+    bool IsRowInUse() const { return m_rowHolds > 0 || IsEditing() || DraggedLine() >= 0; }
+
     // ---- Layout files. A load that fails leaves the window as it was.
     virtual void SaveLayout(StreamData&) const {}
     virtual bool LoadLayout(StreamData&) { return false; }
@@ -208,6 +224,7 @@ private:
 
     ColumnStrip& m_columns;
     const GridHabits m_habits;
+    int m_rowHolds = 0;
     GridColors m_colors = GridColors::Factory();
     std::optional<GridColors> m_paperColors; // while a page is drawn
     std::vector<int> m_paperWidths;          // of the used columns, as they were when the printing began

@@ -131,6 +131,7 @@ void EOptionView::InsertRow(const std::string& text) {
 }
 
 void EOptionView::DeleteRow(bool keepPlace) {
+    const RowHold hold(*this);
     const OptionRecord* row = CursorRow();
     if (row && row->HasEntries() && (!AgreesToLoseEntries(*this, *row) || CursorRow() != row)) return;
     const int index = m_lines.RowIndexAt(CursorLine(), m_columns.editRecordOpRecType);
@@ -145,28 +146,23 @@ void EOptionView::DeleteRow(bool keepPlace) {
 }
 
 // Another symbol may take the row away while a dialog is open.
-bool EOptionView::AskAboutRow(CDialog& dialog, const OptionRecord* row) {
-    m_inDialog = true;
-    const bool agreed = dialog.DoModal() == IDOK;
-    m_inDialog = false;
-    return agreed && CursorRow() == row;
-}
-
 void EOptionView::EditPosition() {
+    const RowHold hold(*this);
     SetCursorLine(CursorLine());
     OptionRecord* row = CursorOption();
     CDlgPosition dialog(*row, row->GetPosition(), m_columns.FieldAt(m_clickedColumn), this);
-    if (!AskAboutRow(dialog, row)) return;
+    if (dialog.DoModal() != IDOK || CursorRow() != row) return;
     row->EnterPosition(dialog.GetPosition());
     RowsChanged();
     Frame().MarkWorkspaceDirty();
 }
 
 void EOptionView::EditRowColors() {
+    const RowHold hold(*this);
     SetCursorLine(CursorLine());
     OptionRecord* row = CursorRow();
     CDlgOptionRowColor dialog(row->m_colors, this);
-    if (!AskAboutRow(dialog, row)) return;
+    if (dialog.DoModal() != IDOK || CursorRow() != row) return;
     row->m_colors = dialog.m_colors;
     RefreshLines();
     Frame().MarkWorkspaceDirty();

@@ -203,6 +203,7 @@ void EOptionView::OnLineDoubleClick(int line, int column) {
 }
 
 void EOptionView::OnLineMenu(int line, int column, CPoint screen) {
+    const RowHold hold(*this);
     MoveCursor(line, m_columns.SideAt(column), false);
     m_clickedColumn = column;
     if (CMenu menu; menu.LoadMenu(kOptionRowMenu)) menu.GetSubMenu(0)->TrackPopupMenu(TPM_RIGHTBUTTON, screen.x, screen.y, this);

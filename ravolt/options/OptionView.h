@@ -6,7 +6,6 @@
 #include "ravolt/quotes/RowCommands.h"
 #include "ravolt/quotes/SingleQuotePane.h"
 
-class CDialog;
 class CaptionBarControl;
 
 class EOptionView : public GridView, private PaneHost {
@@ -72,7 +71,6 @@ private:
     void ArmUpdateTimer();
     void RefreshFields(const LiveRow& row, const FieldChangeSet& fields);
     void OnSecond();
-    bool IsRowInUse() const { return m_inDialog || IsEditing() || DraggedLine() >= 0; } // a new chain waits
     void SortRows();
     void ShowLines(const OptionRecord* cursorRow);
     RowColors LineColors(int line, const OptionRecord* row) const;
@@ -124,7 +122,6 @@ private:
     void StopSorting();
     void InsertRow(const std::string& text);
     void DeleteRow(bool keepPlace);
-    bool AskAboutRow(CDialog& dialog, const OptionRecord* row);
     void EditPosition();
     void EditRowColors();
     void OnChooseField(UINT id);
@@ -157,7 +154,6 @@ private:
     bool m_keepsOrder = false; // the user has put the rows where they are, or stopped a sort
     int m_clickedColumn = 0;
     FieldId m_editedField = Snap::Symbol;
-    bool m_inDialog = false; // about the cursor's row
     bool m_workArmed = false, m_updateArmed = false, m_resortNeeded = false;
     int m_ticksToAnalytics = 0, m_ticks = 0;
     std::optional<uint32_t> m_loadingSince;                               // tick count of the newest chain

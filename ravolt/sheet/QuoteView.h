@@ -57,21 +57,6 @@ public:
 private:
     enum Timer : UINT { kSecondTimer = 1, kSortTimer = 3, kSourceTimer = 4, kOpenTimer = 7, kUpdateTimer = 777 };
 
-    // While a menu or a dialog is about the current row, no sort may put another in its place.
-    class SortHold {
-    public:
-        explicit SortHold(EQuoteView& view) : m_view(view), m_window(view.m_hWnd) { ++view.m_sortHolds; }
-        ~SortHold() {
-            if (FromWindowHandle(m_window)) --m_view.m_sortHolds;
-        }
-        SortHold(const SortHold&) = delete;
-        SortHold& operator=(const SortHold&) = delete;
-
-    private:
-        EQuoteView& m_view;
-        const HWND m_window;
-    };
-
     // QuoteView.cpp: life, live quotes and cells
     LRESULT OnCursorTime(WPARAM, LPARAM time);
     void ShowChainColumns();
@@ -80,7 +65,6 @@ private:
     void ArmUpdateTimer();
     void OnSecond();
     void OnSortTick();
-    bool IsRowInUse() const { return m_sortHolds > 0 || IsEditing() || DraggedLine() >= 0; }
     void OpenWaitingRows();
     void SetQuotesReleased(bool released);
     void RefreshFields(const LiveRow& row, const FieldChangeSet& fields);
@@ -190,7 +174,7 @@ private:
     FieldId m_editedField = Snap::Symbol;
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;
-    int m_sortTicks = 0, m_sortHolds = 0;
+    int m_sortTicks = 0;
     bool m_shownReady = false, m_showsCursor = false; // as the cells were last asked for
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Quote};
 };

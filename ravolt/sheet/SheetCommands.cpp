@@ -112,7 +112,7 @@ void EQuoteView::InsertRow(const std::string& text) {
 bool EQuoteView::MayLose(const QuoteRecord* row) {
     if (!IsCursorInSight()) return SetCursorLine(CursorLine()), false;
     if (!row || !row->HasEntries()) return true;
-    const SortHold hold(*this);
+    const RowHold hold(*this);
     return AgreesToLoseEntries(*this, *row) && m_rows.At(CursorLine()) == row;
 }
 
@@ -140,7 +140,7 @@ void EQuoteView::OnClearSheet() {
 }
 
 void EQuoteView::EditPosition(FieldId focus) {
-    const SortHold hold(*this);
+    const RowHold hold(*this);
     QuoteRecord* row = CurrentQuote();
     if (!row || !row->MayEditPosition()) return;
     CDlgPosition dialog(*row, row->GetPosition(), focus, this);
@@ -150,7 +150,7 @@ void EQuoteView::EditPosition(FieldId focus) {
 }
 
 void EQuoteView::EditRowColors() {
-    const SortHold hold(*this);
+    const RowHold hold(*this);
     QuoteRecord* row = m_rows.At(CursorLine());
     CDlgQuoteRowColor dialog(row->m_colors, this);
     if (dialog.DoModal() != IDOK || m_rows.At(CursorLine()) != row) return;

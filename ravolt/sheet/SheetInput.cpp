@@ -97,7 +97,7 @@ SheetRows::Row EQuoteView::MakeTypedRow(const std::string& typed) {
 }
 
 bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
-    const SortHold hold(*this);
+    const RowHold hold(*this);
     const int line = CursorLine();
     const QuoteRecord* old = m_rows.At(line);
     const bool staysDivider = old && old->Kind() == QuoteRowKind::Divider && !typed.starts_with('#');
@@ -220,7 +220,7 @@ void EQuoteView::OnLineDoubleClick(int line, int column) {
 }
 
 void EQuoteView::RunMenu(CMenu& menu, CPoint screen) {
-    const SortHold hold(*this);
+    const RowHold hold(*this);
     const HWND self = m_hWnd;
     if (const int command = menu.TrackPopupMenu(TPM_RIGHTBUTTON | TPM_RETURNCMD, screen.x, screen.y, this))
         ::SendMessage(self, WM_COMMAND, WPARAM(command));
