@@ -88,6 +88,7 @@ struct WINDOWPLACEMENT {
     CRect rcNormalPosition;
 };
 static_assert(sizeof(WINDOWPLACEMENT) == 44);
+constexpr int32_t WPF_RESTORETOMAXIMIZED = 2; // in its flags: a minimised window that was maximised before
 
 struct MINMAXINFO {
     CPoint ptMaxSize, ptMaxPosition, ptMinTrackSize, ptMaxTrackSize;

@@ -164,6 +164,16 @@ TEST_F(Windows, GiveTheirPlacementBackAsItWasSet) {
     EXPECT_FALSE(frame.SetWindowPlacement(placement));
 }
 
+TEST_F(Windows, RememberWhenMinimisedWhetherTheyWereMaximised) {
+    for (const int before : {SW_SHOWMAXIMIZED, SW_SHOWNORMAL}) {
+        frame.ShowWindow(before);
+        frame.ShowWindow(SW_MINIMIZE);
+        WINDOWPLACEMENT placement;
+        ASSERT_TRUE(PumpFor(10000, [&] { return frame.GetWindowPlacement(placement) && placement.showCmd == SW_SHOWMINIMIZED; }));
+        EXPECT_EQ(placement.flags, before == SW_SHOWMAXIMIZED ? WPF_RESTORETOMAXIMIZED : 0);
+    }
+}
+
 TEST_F(Windows, SubclassingObjectSeesMessagesFirst) {
     struct Ground : CWnd {
         int erased = 0;

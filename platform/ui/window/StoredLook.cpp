@@ -22,9 +22,9 @@ void EnsurePlacementVisible(WINDOWPLACEMENT& placement, bool whole) {
 }
 
 void ShowAsStored(CWnd& frame, WINDOWPLACEMENT placement) {
-    constexpr int kRestoreMaximized = 2;
     placement.length = sizeof placement;
-    if (placement.showCmd == SW_SHOWMINIMIZED) placement.showCmd = placement.flags & kRestoreMaximized ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
+    if (placement.showCmd == SW_SHOWMINIMIZED)
+        placement.showCmd = placement.flags & WPF_RESTORETOMAXIMIZED ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
     EnsurePlacementVisible(placement, true); // it may come from a wider screen
     frame.SetWindowPlacement(placement);
 }

@@ -152,6 +152,10 @@ BOOL CWnd::GetWindowPlacement(WINDOWPLACEMENT& placement) const {
     placement = m_peer->placement;
     placement.length = sizeof placement;
     placement.showCmd = m_peer->shown;
+    if (!m_peer->parent && m_peer->m_widget && IsIconic()) {
+        placement.flags &= ~WPF_RESTORETOMAXIMIZED;
+        if (m_peer->m_widget->isMaximized()) placement.flags |= WPF_RESTORETOMAXIMIZED;
+    }
     placement.rcNormalPosition = m_peer->shown == SW_SHOWNORMAL ? m_peer->Place() : m_peer->normal;
     return TRUE;
 }
