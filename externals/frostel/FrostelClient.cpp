@@ -1,10 +1,12 @@
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 
+#include "externals/frostel/common/ReportProgram.h"
 #include "externals/frostel/include/Frostel/BuildTime.h"
 #include "platform/core/include/Crash.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Threads.h"
 
 #include <csignal>
 #include <cstdlib>
@@ -106,6 +108,8 @@ void FrostelClient::CleanupOutdatedReports() const {
 void FrostelClient::AddCustomFileCallback(CustomFileCallback callback) const {
     if (entries.AddCustomFileCallback) entries.AddCustomFileCallback(callback);
 }
+
+bool FrostelClient::IsCrashReportOpen() { return CSharedMemory(frostel::kOpenCrashReport, 0).Data() != nullptr; }
 
 void FrostelClient::InstallCheckHook() const {
     SetCheckHook(AnswerCheck);

@@ -2,6 +2,7 @@
 
 #include "ECommon/StreamData.h"
 #include "client/include/ArkwellClient.h"
+#include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "outside/pardo/pardo.h"
 #include "platform/core.h"
 #include "platform/core/include/EndRequests.h"
@@ -129,9 +130,10 @@ bool RavoltApp::TellMistyped(const std::string& wrong) {
 // False: another copy runs in this folder; it has been given what this one was asked to show.
 bool RavoltApp::HandOverToRunningInstance() {
     HWND running = CGlobalsHelper::FindInstanceInFolder();
-    // One that is still starting or already ending has no window to ask, but the lock.
-    for (const uint64_t begun = TickCount64(); !running && TickCount64() - begun < kOtherCopyMs;) {
+    // One that is still starting or already ending has no window to ask, but the lock. A crashed one ends when its user closes the report.
+    for (uint64_t begun = TickCount64(); !running && TickCount64() - begun < kOtherCopyMs;) {
         if (m_onlyCopy.Lock(kLookAgainMs)) return true;
+        if (!m_testRun && FrostelClient::IsCrashReportOpen()) begun = TickCount64();
         running = CGlobalsHelper::FindInstanceInFolder();
     }
     if (m_testRun) {

@@ -12,6 +12,9 @@ constexpr char kCrashTask[] = "crash";
 constexpr char kEarlierSessionsTask[] = "earlier"; // no details
 constexpr char kAssertionTask[] = "assertion";     // details: the message
 
+// Shared memory that exists while the report of a crash is being asked about and delivered.
+constexpr char kOpenCrashReport[] = "crash report";
+
 // Exit codes. Any other one means that the program has failed.
 enum ReportResult { kReportDone = 0, kReportFailed = 1, kArchiveMade = 10, kAbortChosen = 11, kRetryChosen = 12 };
 

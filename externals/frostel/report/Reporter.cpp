@@ -28,6 +28,7 @@ static void UploadJob(const std::string& archive, const std::string& url, Upload
 Reporter::Reporter(MonitorSettings settings) : m_settings(std::move(settings)) { m_logs.JoinInternalLog(); }
 
 ReportResult Reporter::ReportCrash(SessionState state, const std::vector<std::string>& registryKeys) {
+    const CSharedMemory open(kOpenCrashReport, 1);
     CHeldFile marker;
     marker.TakeOver();
     const bool delivered = CrashReport(state, registryKeys);

@@ -19,6 +19,9 @@ public:
     void CleanupOutdatedReports() const;
     void AddCustomFileCallback(CustomFileCallback callback) const;
 
+    // A crashed program stays until its report is closed, and keeps what it has locked.
+    static bool IsCrashReportOpen();
+
     // Makes the monitor answer every failed check of the process, those of the platform layer included. The host's start calls it.
     void InstallCheckHook() const;
 

@@ -1,4 +1,5 @@
 // What the user sees after a crash and at the next start, and what reaches the server.
+#include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "externals/frostel/monitor/tests/MonitoredHost.h"
 #include "platform/core/include/Registry.h"
 #include "platform/core/include/Services.h"
@@ -33,8 +34,10 @@ TEST_F(Delivery, DescribedCrashReachesTheSampleMarketEncrypted) {
     Drive("click\t101\t1004");
     EXPECT_TRUE(DriveUntil(kResult, "Upload completed successfully"));
     EXPECT_EQ(Drive(kResult), "Upload completed successfully");
+    EXPECT_TRUE(FrostelClient::IsCrashReportOpen());
     Drive("key\tSpace"); // "Close" has the focus
     EXPECT_EQ(ExitCode(), 1);
+    EXPECT_FALSE(FrostelClient::IsCrashReportOpen());
     EXPECT_FALSE(FileExists(WorkingFolder()));
     CRegKey key;
     std::string address;
