@@ -82,7 +82,7 @@ void ECursorWnd::Relayout() {
 
 const LOGFONT& ECursorWnd::GetLabelFont() const { return m_bOwnFont ? m_logFont : m_view.m_lfChart; }
 
-bool ECursorWnd::IsCard() const { return m_crTextOverride == kNoColor && m_crBackOverride == kNoColor && m_view.HasFactoryGround(); }
+bool ECursorWnd::IsCard() const { return m_crTextOverride == kNoColor && m_crBackOverride == kNoColor; }
 CSize ECursorWnd::Padding() const { return IsCard() ? kCardPadding : CSize(); }
 
 bool ECursorWnd::Layout() {

@@ -32,7 +32,7 @@ protected:
 
 private:
     void Refresh();
-    bool IsCard() const; // with factory colours the prices stand on a quiet card
+    bool IsCard() const; // without colours of its own the prices stand on a quiet card
     CSize Padding() const;
     bool Layout(); // false without a line
     const LOGFONT& GetLabelFont() const;
