@@ -16,13 +16,12 @@ namespace {
 constexpr uint32_t kPatienceMs = 30000; // some chains never tell their end
 constexpr uint32_t kAskAgainMs = 10000; // a request that the feed got before its connection stood is lost
 
-// The data manager's. Options of stocks come as its plain list: the strike blocks of kind 1 have room for seven characters of a name.
-enum ChainKind { kOptionsOfStock = 0, kFuturesOfRoot = 2, kOptionsOfFuture = 3 };
+// Options of stocks come as the plain list: the strike blocks of kChainOptionRoots have room for seven characters of a name.
 int KindOf(uint8_t setType) {
     switch (setType) {
-    case kFutureOptions: return kOptionsOfFuture;
-    case kFutures: return kFuturesOfRoot;
-    default: return kOptionsOfStock;
+    case kFutureOptions: return kChainFutureOptions;
+    case kFutures: return kChainFutures;
+    default: return kChainOptionList;
     }
 }
 
@@ -46,9 +45,9 @@ int ExpiryOf(const IChainItem& item) {
 MyChainListener::MyChainListener(uint8_t setType, const std::string& argument, OpId op, const std::string& description)
     : MyListener("", 0, op, description), m_setType(setType), m_kind(KindOf(setType)), m_filter(argument) {
     m_symbol = TheRefData().a2z.Map(m_filter.GetRoot().c_str());
-    if (const auto symbol = ParseSymbol(m_symbol); symbol && m_kind != kFuturesOfRoot) {
+    if (const auto symbol = ParseSymbol(m_symbol); symbol && m_kind != kChainFutures) {
         // Windows ask for the options of any symbol as for those of a stock.
-        if (symbol->kind == kSymbolFuture || symbol->kind == kSymbolListNumber) m_kind = kOptionsOfFuture;
+        if (symbol->kind == kSymbolFuture || symbol->kind == kSymbolListNumber) m_kind = kChainFutureOptions;
         // Chains know no "ES 2!", but that of the root comes with the options of the next contracts. In its last month a contract needs
         // theirs.
         if (symbol->kind == kSymbolListNumber) {

@@ -161,11 +161,10 @@ TEST(LiveSymbols, ARegionalChainEndsAlsoWhenItIsEmpty) {
     LiveHost host;
     ASSERT_TRUE(host.Connect());
     OpenQuote("XYZ"); // the feed stands
-    constexpr int kRegionalChain = 8;
     for (const auto& [symbol, count] : {std::pair("XYZ", 4), {"$INDU", 0}, {"ZZNONE", 0}, {"ES M2", 0}, {"ABC-LSE", 0}})
         for (const int live : {0, 1}) {
             ChainEnd listener;
-            IChain* const chain = host.globals.m_pQuillmod->RequestOptionChain(symbol, kRegionalChain, &listener, live);
+            IChain* const chain = host.globals.m_pQuillmod->RequestOptionChain(symbol, kChainRegional, &listener, live);
             EXPECT_TRUE(PumpFor(10000, [&] { return listener.ended; })) << symbol << live;
             EXPECT_EQ(chain->GetItemCount(), count) << symbol;
             host.globals.m_pQuillmod->ReleaseOptionChain(chain, &listener);

@@ -6,6 +6,19 @@ class IChain;
 class IQuote;
 class IQuoteListener;
 
+// What RequestOptionChain asks for.
+enum ChainKind {
+    kChainOptionList = 0,  // of a stock, by OnChainItem
+    kChainOptionRoots = 1, // the same, asked for by the roots of their names
+    kChainFutures = 2,     // of a root such as "ES"; these and the next ones by OnChainItemQuote alone
+    kChainFutureOptions = 3,
+    kChainSpreads = 4,
+    kChainRolled = 5, // "#RS", "#RSW" and "#RSCW"
+    kChainRolledWeekly = 6,
+    kChainRolledContinuous = 7,
+    kChainRegional = 8 // a stock's exchanges, by both
+};
+
 class IChainItem : public ILock {
 public:
     using ILock::ILock;

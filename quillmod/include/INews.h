@@ -6,7 +6,8 @@
 
 class INewsHeadline : public ILock {
 public:
-    // "No Story" when it has none. Null until the story has come: the first call asks for it, and OnHeadlineStory tells.
+    // The story's web address, for CreateNewsStory; "No Story" when it has none. Null until the address has come: the first call asks for
+    // it, and OnHeadlineStory tells.
     virtual const char* GetStory() = 0;
     virtual void GetStoryId(uint16_t* first, uint32_t* second) const = 0;
     virtual const char* GetExtraText() const = 0;

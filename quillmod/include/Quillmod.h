@@ -121,6 +121,7 @@ public:
     virtual void UnsubscribeBars(IBarSet* set, IBarListener* listener) = 0;
     virtual IBarSubscriptionOptions* CreateBarSubscriptionOptions() = 0;
     virtual void DestroyBarSubscriptionOptions(IBarSubscriptionOptions* options) = 0;
+    // `kind` is a ChainKind of IChain.h.
     virtual IChain* RequestOptionChain(const char* symbol, int kind, IChainListener* listener, int live) = 0;
     virtual void ReleaseOptionChain(IChain* chain, IChainListener* listener) = 0;
     virtual ITicSet* SubscribeTics(const char* symbol, ITicListener* listener, ITicSubscriptionOptions* options) = 0;

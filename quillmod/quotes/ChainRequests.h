@@ -22,18 +22,6 @@ protected:
     ~ISyntheticSymbolTranslationListener() = default;
 };
 
-enum ChainKind {
-    kChainOptionList = 0,
-    kChainOptionRoots = 1,
-    kChainFutures = 2,
-    kChainFutureOptions = 3,
-    kChainSpreads = 4,
-    kChainRolled = 5, // "#RS", "#RSW" and "#RSCW"
-    kChainRolledWeekly = 6,
-    kChainRolledContinuous = 7,
-    kChainRegional = 8
-};
-
 class ChainRequests {
 public:
     ChainRequests(FeedOwner& manager, CQuoteMgr& feed);

@@ -20,7 +20,6 @@ static OperatorMakerFor<OpRegionals> s_regionals(OP_REGIONALS);
 
 namespace {
 
-constexpr int kRegionalChain = 8;
 constexpr uint32_t kPauseMs = 500; // between notices
 
 constexpr struct {
@@ -74,7 +73,7 @@ void OpRegionals::RequestChain() {
     const bool hadRows = !m_rows.empty();
     ReleaseDataManager();
     m_manager = Globals().m_pQuillmod;
-    m_chain = m_manager->RequestOptionChain(DataManagerSymbol(expression.c_str()).c_str(), kRegionalChain, this, 0);
+    m_chain = m_manager->RequestOptionChain(DataManagerSymbol(expression.c_str()).c_str(), kChainRegional, this, 0);
     if (hadRows) NotifySets(kBook, 0, 0, 0);
 }
 
