@@ -37,10 +37,10 @@ void ChartMouse::TrackSoon() {
 }
 
 void ChartMouse::TrackAnew() {
-    if (!m_view.m_bCursorTracking || m_view.m_bCursorLocked || !IsInside()) return;
+    if (!m_view.m_bCursorTracking || m_view.m_bCursorLocked) return;
     m_view.m_nCursorRecord = m_view.m_pHScale->GetNewestIndex();
     for (auto& pane : m_view.m_arrPanes) pane->ClearCursor(false);
-    m_bTrackAnew = true; // once the scales know the new prices
+    m_bTrackAnew = IsInside(); // once the scales know the new prices
 }
 
 void ChartMouse::FollowScales() {

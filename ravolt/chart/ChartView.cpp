@@ -236,7 +236,7 @@ void EChartView::FlushChanges() {
     const ChartChange change = std::exchange(m_change, {});
     Cpu().chartData.CountAction();
     if (TRecSetCurve* curve = GetCurve(); curve && change.HasRecords()) ChartHost::RecordsChanged(*curve, change.first, change.last);
-    if (m_pHScale) m_cursor.UpdateCursorWindow(m_bCursorTracking ? m_nCursorRecord : m_pHScale->GetNewestIndex());
+    if (m_pHScale) m_cursor.UpdateCursorWindow(DataWindowRecord());
     for (auto& pane : m_arrPanes) pane->CheckRescale(); // also when only studies have changed
     m_expression.OnPrices();
 }
@@ -251,6 +251,12 @@ void EChartView::RecordsReset(TRecSetCurve& curve) {
     m_scroll.FollowSoon();        // without data it could not find the time of the others
     m_expression.UpdateCaption(); // the symbol's name may have come with the data
     if (m_hWnd) SafeInvalidate(FALSE);
+}
+
+int32_t EChartView::DataWindowRecord() const {
+    const CDataPane* price = GetPricePane();
+    const bool hasCursor = m_bCursorTracking && price && price->GetCursorRecord() != kNoRecord;
+    return hasCursor ? m_nCursorRecord : m_pHScale->GetNewestIndex();
 }
 
 void EChartView::SetCursorRecordAll(int32_t record) {

@@ -32,6 +32,7 @@ public:
     void StudyChanged(CDataPane& pane, int32_t first, int32_t last) override;
     void SetCursorRecordAll(int32_t record) override;
     void OnCursorRecordChanged(int32_t record) override;
+    int32_t DataWindowRecord() const; // under the cursor, or the newest one until the mouse has been on a chart
     void BroadcastTime(int32_t record) override { m_scroll.BroadcastTime(record); }
     bool IsMouseInside() const override { return m_mouse.IsInside(); }
     void RefreshCursorWindow() override { m_cursor.RefreshCursorWindow(); }

@@ -281,8 +281,11 @@ TEST(ChartWindow, FollowsTheCursorOfOtherCharts) {
 
     chart.Command(ID_DATA_WINDOW);
     EXPECT_TRUE(chart->m_bCursorTracking && chart->m_cursor.IsDataWindowVisible());
+    chart->m_nCursorRecord = record - 1; // from another symbol
+    EXPECT_EQ(chart->DataWindowRecord(), chart->m_pHScale->GetNewestIndex());
     move();
     EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), record);
+    EXPECT_EQ(chart->DataWindowRecord(), record);
     std::vector<CursorLabel> labels;
     chart->m_cursor.AddCursorLabels(record, labels);
     double close = 0;
