@@ -120,7 +120,9 @@ void ClientPump::TellTicksComplete() {
 
 void ClientPump::OnWmOmbriskClient(WPARAM code, LPARAM data) {
     switch (code) {
-    case kItemTicksBegun: Frame().SetNote("Additional tics are being requested.", this); break;
+    case kItemTicksBegun:
+        if (Frame().IsReady()) Frame().SetNote("Additional tics are being requested.", this); // else the outage stands there
+        break;
     case kItemTicksComplete: TellTicksComplete(); break;
     case kItemHeapText:
         if (const std::unique_ptr<char[]> text{reinterpret_cast<char*>(data)}) Frame().SetStatusText(text.get());
