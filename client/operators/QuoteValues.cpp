@@ -65,10 +65,8 @@ static std::string OptionTitle(const IQuote& quote) {
     }
     quote.GetDouble(IQuote::FIELD_STRIKE, strike);
     if (!side || !year || month < 1 || month > 12) return "";
-    // A name that would mean another option has a root of its own, "IBM_18".
-    const std::string underlying = GetQuoteText(quote, IQuote::FIELD_UNDERLYING);
-    const bool hasOwnRoot = !underlying.empty() && symbol->root.starts_with(underlying + '_');
-    return Format("%s %s%02d %g %s", hasOwnRoot ? underlying : symbol->root, UpperMonthName(month), year % 100, strike,
+    const std::string stock = StockOfOption(quote.GetSymbol());
+    return Format("%s %s%02d %g %s", stock.empty() ? symbol->root : stock, UpperMonthName(month), year % 100, strike,
                   side == kPut ? "Put" : "Call");
 }
 

@@ -103,3 +103,4 @@ int ResolveYear(int month, int year);
 bool IsFuturesSymbolExpired(std::string_view text);
 bool IsParsedOptionSymbol(std::string_view text); // a dated option or an option on a future
 bool IsOptionName(std::string_view text);         // a root, a blank, then the like of JAN100C
+std::string StockOfOption(std::string_view text); // under all its names; "" for what is no option on a stock or index

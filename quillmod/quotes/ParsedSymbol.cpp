@@ -399,3 +399,17 @@ bool IsOptionName(std::string_view text) {
     const std::string_view strike = contract.substr(3, contract.size() - 4);
     return IsStrike(strike);
 }
+
+// A name that would mean another option has a root of its own: "IBM_17 JAN100C", with cents of the strike "IBM_17_30 JAN91C".
+static std::string_view WithoutYear(std::string_view root) {
+    constexpr size_t kPart = 3;
+    while (root.size() > kPart && root[root.size() - kPart] == '_' && AllDigits(root.substr(root.size() - kPart + 1)))
+        root.remove_suffix(kPart);
+    return root;
+}
+
+std::string StockOfOption(std::string_view text) {
+    if (IsOptionName(text)) return std::string(WithoutYear(text.substr(0, text.find(' ')))); // the parser knows no "$INDU JUN12300C"
+    const std::optional<ParsedSymbol> symbol = ParseSymbol(text);
+    return symbol && symbol->GetOptionParts() ? symbol->root : "";
+}

@@ -102,6 +102,17 @@ TEST(ParsedSymbol, TellsOptions) {
     EXPECT_TRUE(IsOptionName("X JAN100C") && IsOptionName("X DEC.5P"));
     for (const char* text : {"", "X", "X ", "X JANC", "X JAN1.0.0C", "X JAN0C", "X ANF100C", "X JAN100X", "JAN100C"})
         EXPECT_FALSE(IsOptionName(text)) << text;
+    constexpr std::pair<const char*, const char*> kStocks[] = {{"IBM AB", "IBM"},
+                                                               {"IBM JAN87.5C", "IBM"},
+                                                               {"O:IBM 08A100", "IBM"},
+                                                               {"IBM_18 JAN100C", "IBM"},
+                                                               {"IBM_18_30 JAN91C", "IBM"},
+                                                               {"A_B JAN100C", "A_B"},
+                                                               {"$INDU_12 JUN12300C", "$INDU"},
+                                                               {"IBM", ""},
+                                                               {"GC Z8", ""},
+                                                               {"GC Z8C1200", ""}};
+    for (const auto& [option, stock] : kStocks) EXPECT_EQ(StockOfOption(option), stock) << option;
     EXPECT_EQ(OptionSideOf('L'), 'C');
     EXPECT_EQ(OptionSideOf('M'), 'P');
     EXPECT_EQ(OptionSideOf('Y'), '\0');

@@ -5,16 +5,17 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/include/ParsedSymbol.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/Document.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/quotes/FieldCell.h"
-#include "ravolt/quotes/SplitSince.h"
 #include "ravolt/sheet/QuoteView.h"
 
 using namespace std::chrono_literals;
@@ -127,7 +128,8 @@ void EOptionView::ChangeSymbol(const std::string& text) {
 
 void EOptionView::ChangeUnderlying(const std::string& text) {
     std::string symbol = Trim(SymbolPart(text));
-    if (const std::string stock = StockOfOption(symbol), &shown = m_chain.Underlying().GetOpenedExpr(); !stock.empty())
+    if (const std::string stock = StockOfOption(GetSymbolWithoutPrefix(symbol)), &shown = m_chain.Underlying().GetOpenedExpr();
+        !stock.empty())
         symbol = IsSameSymbol(stock, shown) ? shown : stock;
     EndEdit();
     m_chain.ChangeUnderlying(symbol, m_settings);

@@ -14,17 +14,10 @@
 #include <algorithm>
 #include <cmath>
 
-std::string StockOfOption(const std::string& symbol) {
-    const std::string name = GetSymbolWithoutPrefix(symbol);
-    if (IsOptionName(name)) return name.substr(0, name.find(' ')); // also with half a strike, SPL JUN172.5C
-    const auto parsed = ParseSymbol(name);
-    return parsed && parsed->GetOptionParts() ? parsed->root : "";
-}
-
-bool SplitSince::IsOption(const std::string& symbol) { return !StockOfOption(symbol).empty(); }
+bool SplitSince::IsOption(const std::string& symbol) { return !StockOfOption(GetSymbolWithoutPrefix(symbol)).empty(); }
 
 SplitSince::SplitSince(const std::string& symbol, ETime before, ETime day) {
-    const std::string stock = StockOfOption(symbol);
+    const std::string stock = StockOfOption(GetSymbolWithoutPrefix(symbol));
     shares = SharesForOne(stock.empty() ? symbol : stock, before, day);
     if (shares != 1) optionOf = stock;
 }

@@ -8,8 +8,6 @@
 
 class SnapshotSet;
 
-std::string StockOfOption(const std::string& symbol); // "" for what is no option on a stock
-
 struct SplitSince {
     SplitSince(const std::string& symbol, ETime before, ETime day);
     static bool IsOption(const std::string& symbol);

@@ -3,8 +3,8 @@
 #include "platform/core/include/TypedNumber.h"
 #include "platform/ui/include/Edit.h"
 #include "quillmod/include/ParsedSymbol.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/grid/ColorRows.h"
-#include "ravolt/quotes/SplitSince.h"
 #include "ravolt/sheet/ExpirationPicker.h"
 
 using namespace dlg;
@@ -62,9 +62,9 @@ std::string TakeStrike(CDataExchange& dx, UINT control) {
 void ProposeChain(Request& request, const std::string& symbol) {
     const auto parsed = ParseSymbol(symbol);
     const bool onFuture = parsed && parsed->kind == kSymbolFutureOption;
-    const std::string stock = onFuture ? "" : StockOfOption(symbol);
-    request.m_root = onFuture ? parsed->root : stock.empty() ? symbol : stock;
-    if (onFuture || !stock.empty()) request.m_kind = onFuture ? Request::kFutureOptions : Request::kStockOptions;
+    const std::string underlying = onFuture ? parsed->root : StockOfOption(GetSymbolWithoutPrefix(symbol));
+    request.m_root = underlying.empty() ? symbol : underlying;
+    if (!underlying.empty()) request.m_kind = onFuture ? Request::kFutureOptions : Request::kStockOptions;
 }
 
 CDlgOptions1::CDlgOptions1(const Request& request, InsertionMode mode, CWnd* parent)

@@ -108,8 +108,8 @@ bool BarOperator::ChooseHours() {
 // An option is split with its stock.
 static std::string SplitSymbol(const std::string& symbol) {
     const size_t prefix = symbol.find(':') + 1; // 0 without one
-    const auto parsed = ParseSymbol(symbol.substr(prefix));
-    return parsed && parsed->GetOptionParts() ? parsed->root : symbol;
+    const std::string stock = StockOfOption(symbol.substr(prefix));
+    return stock.empty() ? symbol : stock;
 }
 
 bool BarOperator::Create() {
