@@ -25,6 +25,12 @@ with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sun
     desk.type("\n")
     desk.sees("SPL JUN12 170 Call", inside="Quote")
     desk.click("*XYZ,5 --*")
+    desk.menu("File", "New", "Tabular Bar")
+    desk.until(lambda: len(desk.find("*XYZ,5 --*", kind="AfxFrameOrView42")) == 2, "the chart's bars")
+    desk.type("SPL_14 JAN180C,D\n")  # keeps its name and its strike
+    desk.sees("NYSE:SPL_14 JAN180C,D --*")
+    desk.menu("Window", "Tile Vertically")
+    desk.click("NYSE:SPL_14 JAN180C,5 --*")
     desk.type("SPL JUN145C,5\n")
     desk.sees("NYSE:SPL FI,5 -- SPL JUN12 145 Call")
     desk.menu("File", "New", "Time and Sales")
@@ -53,6 +59,8 @@ with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sun
     assert after != before
     desk.until(lambda: newest_close("*SPL FI,T --*") == after, "the last price of the new option in the tape")
     desk.until(lambda: abs(float(newest_close("*SPL FI,1 --*") or 0) - float(after) / 2) < 0.006, "the same in today's shares in the bars")
+    after = float(desk.market.last("SPL_14 JAN180C")) / 2
+    desk.until(lambda: abs(float(newest_close("*SPL_14 JAN180C,D --*") or 0) - after) < 0.006, "the past of the option that kept its name")
 
 with Desk("2012-06-04 08:00") as desk:
     desk.until(desk.has_quotes, "quotes in the morning")

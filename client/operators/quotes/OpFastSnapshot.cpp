@@ -2,6 +2,7 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
+#include "client/include/SplitShares.h"
 #include "client/operators/CustomPriceTypeOperator.h"
 #include "client/operators/SessionServices.h"
 #include "platform/core/include/Calendar.h"
@@ -44,6 +45,11 @@ void OpFastSnapshot::Subscribe() {
 void OpFastSnapshot::OnTimer(uint32_t clock) {
     if (m_wanted && !IsServed()) Subscribe();
     if (const IQuote* quote = Source(); quote && m_complete) {
+        if (IsSplitSince(*quote)) {
+            m_quote = {};
+            ForceRefresh();
+            m_session.AskAnew(m_symbol);
+        }
         SummaryChanges changed;
         BeginChange();
         m_reader.ReadStates(*quote, m_quote.summary, changed);
@@ -104,6 +110,14 @@ void OpFastSnapshot::FollowContract(const IQuote& quote, SummaryChanges& changed
         Mark({Snap::TickHistory, Snap::TickMagnitude, Snap::Title});
     }
     if (date && IsKnownAsOtherOption(quote)) m_session.AskAnew(m_symbol);
+}
+
+// Some names keep their month and strike over a split. They mean another option all the same, which has another past.
+bool OpFastSnapshot::IsSplitSince(const IQuote& quote) {
+    constexpr uint32_t kClocksDiffer = 10 / 2; // units of ETime; before the feed's own midnight the past would be the old one
+    const ETime today = (m_session.GetServerETime() - kClocksDiffer).GetDate(), before = std::exchange(m_namedOn, today);
+    if (before == today || before == ETime() || !m_symbol || !quote.GetBool(IQuote::FIELD_IS_OPTION)) return false;
+    return SharesForOne(StockOfOption(quote.GetSymbol()), before, today) != 1;
 }
 
 // After a split an option's name means another strike, and after its end next year's option, also when nobody followed the quote meanwhile.

@@ -40,6 +40,7 @@ private:
     void Subscribe();
     void Take(const IQuote& quote);
     void FollowContract(const IQuote& quote, SummaryChanges& changed);
+    bool IsSplitSince(const IQuote& quote);
     bool IsKnownAsOtherOption(const IQuote& quote) const;
     void NoteUnmarked(const IQuote& quote);
 
@@ -51,4 +52,5 @@ private:
     bool m_complete = false;  // a whole record has come
     int32_t m_expiryDate = 0; // of a contract
     double m_strike = 0;
+    ETime m_namedOn; // the day of the last look for splits
 };
