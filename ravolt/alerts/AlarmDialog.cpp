@@ -101,7 +101,10 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
         });
         return TRUE;
     });
-    bind(kShowSymbol, [this] { Frame().ShowExpressionInToolbar(m_symbol, {.apply = true}); });
+    bind(kShowSymbol, [this] {
+        Frame().ShowExpressionInToolbar(m_symbol, {.apply = true});
+        GotoDlgCtrl(GetDlgItem(GetDefID())); // or Enter would show it again
+    });
     bind(kTest, [this] { TryAlertSound(GetDlgItemText(kSoundFile)); });
     bind(kSendEmail, [this] { GetDlgItem(kEmailMemo)->EnableWindow(IsDlgButtonChecked(kSendEmail)); });
     OnCommand(kShowDialog, &CDlgAlarmManual::OnDeliveryClicked);

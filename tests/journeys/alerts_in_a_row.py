@@ -25,7 +25,8 @@ with Desk() as desk:
     desk.click("Last >= 3.00 *", inside="Alerts*")
     desk.press("Return")
     desk.sees("XYZ *, at or above 3.00, 10:*", inside="Triggered Alert on NYSE:XYZ")
-    desk.press("Escape")
+    desk.click("Show Symbol")
+    desk.press("Return")  # he has seen enough
     desk.sees_no("Triggered Alert on*")
 
     # The target is typed before the dialog is there.
