@@ -354,12 +354,40 @@ static std::string WithPlainSymbol(std::string line) {
     return line;
 }
 
-static SheetRows::Row ReadListLine(const std::string& line, SymbolList kind, SheetRows& maker) {
-    if (line.starts_with('#')) return maker.MakeDivider(kind == SymbolList::WithTotals ? line : line.substr(1));
+// Which comment each column behind the symbol holds. What a sheet's own table says of a stock is no comment: an old price would stand
+// beside the live one. Headings of other makers are no fields, and their texts are kept.
+static std::vector<FieldId> CommentColumns(const std::string& heads) {
+    const size_t split = FindCommentsStart(heads);
+    if (split == std::string::npos) return {};
+    std::vector<FieldId> fields, left = {Field::Comment, Field::Comment2, Field::Comment3, Field::Comment4, Field::Comment5};
+    for (const std::string& head : Split(ReadComments(heads.substr(split + 1), heads[split]), kBetweenComments)) {
+        fields.push_back(FindQuoteFieldIdByName(Trim(head)));
+        std::erase(left, fields.back());
+    }
+    fields.resize(std::max(fields.size(), left.size()), Field::None); // rows may be longer than the headings
+    for (FieldId& field : fields)
+        if (field == Field::None && !left.empty()) {
+            field = left.front();
+            left.erase(left.begin());
+        }
+    return fields;
+}
+
+// `columns` are those of a table, empty in a plain list.
+static SheetRows::Row ReadListLine(const std::string& line, SymbolList kind, std::span<const FieldId> columns, SheetRows& maker) {
+    if (line.starts_with('#')) {
+        const std::string text = columns.empty() ? line : line.substr(0, line.find_last_not_of(",;\t") + 1); // its other cells are empty
+        return maker.MakeDivider(kind == SymbolList::WithTotals ? text : text.substr(1));
+    }
     const size_t split = FindCommentsStart(line);
     SheetRows::Row row = maker.Make(Trim(line.substr(0, split)));
     if (!row || !row->IsQuote() || split == std::string::npos) return row;
     const char separator = line[split] == '|' ? ',' : line[split]; // numbers of those countries have commas
+    if (!columns.empty()) {
+        const std::vector<std::string> cells = Split(ReadComments(line.substr(split + 1), separator), kBetweenComments);
+        for (size_t i = 0; i < std::min(cells.size(), columns.size()); ++i) row->SetComment(columns[i], Trim(cells[i]));
+        return row;
+    }
     const std::string list = Trim(line.substr(split + 1)), comments = ReadComments(list, separator);
     if (kind == SymbolList::OneComment && comments.find(kBetweenComments) != std::string::npos)
         row->SetComment(Field::Comment, list);
@@ -370,12 +398,16 @@ static SheetRows::Row ReadListLine(const std::string& line, SymbolList kind, She
 
 std::vector<SheetRows::Row> ReadSymbolList(std::span<const std::string> lines, SymbolList kind, SheetRows& maker) {
     std::vector<SheetRows::Row> rows;
+    std::vector<FieldId> columns;
     lines = lines.first(std::min(lines.size(), kMostListLines));
     if (!lines.empty()) {
         const std::string heads = WithPlainSymbol(Trim(lines.front()));
-        if (IsSymbolHeading(Trim(heads.substr(0, FindCommentsStart(heads))))) lines = lines.subspan(1);
+        if (IsSymbolHeading(Trim(heads.substr(0, FindCommentsStart(heads))))) {
+            columns = CommentColumns(heads);
+            lines = lines.subspan(1);
+        }
     }
-    for (const std::string& line : lines) rows.push_back(ReadListLine(WithPlainSymbol(Trim(line)), kind, maker));
+    for (const std::string& line : lines) rows.push_back(ReadListLine(WithPlainSymbol(Trim(line)), kind, columns, maker));
     return rows;
 }
 

@@ -366,6 +366,13 @@ TEST_F(Sheet, TablesOfSpreadsheetsAreSymbolListsToo) {
         EXPECT_EQ(Shown(*sheet, 0, Field::Comment), comment) << text;
         EXPECT_EQ(sheet->Rows().NameEntries(), *comment ? "comments" : "") << text;
     }
+
+    // A sheet's own keeps its comments, not its old prices.
+    sheet->ImportSymbolFile(
+        Write("own.csv", "Symbol,Last,Comment #2,Volume,Note\n\"#Banks, etc.\",,,,\nIBM,90.05,\"buy, hold\",100,mine\nTotal,,,100,\n"),
+        SymbolList::Symbols);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("#Banks, etc.", "IBM", "Total"));
+    EXPECT_EQ(sheet->Rows().QuoteAt(1)->JoinComments('|', false), "mine|buy, hold");
 }
 
 TEST_F(Sheet, DialogsHandTheirValuesBack) {
