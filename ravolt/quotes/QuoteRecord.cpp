@@ -236,7 +236,7 @@ void QuoteRecord::ApplyChanges(FieldChangeSet& changed) {
         for (const FieldId field : kFollowThePrice) changed.Add(field);
     if (std::exchange(m_hasSplit, false))
         for (const FieldId field : kFollowSplits) changed.Add(field);
-    if (moved || changed.Contains(Snap::Volume) || changed.Contains(Snap::Currency)) Recount();
+    if (moved || changed.Contains(Snap::Volume) || changed.Contains(Snap::Currency) || changed.Contains(Snap::ClearDown)) Recount();
 }
 
 void QuoteRecord::OnSetChanged() {
@@ -267,7 +267,7 @@ void QuoteRecord::Recount() {
             set->GetDWord(Snap::Currency, &currency);
             share.rowsIn[currency] = 1;
         }
-        if (uint32_t volume; set->GetDWord(Snap::Volume, &volume)) share.volume = volume;
+        if (uint32_t volume; !set->IsClearedDown(Snap::Volume) && set->GetDWord(Snap::Volume, &volume)) share.volume = volume;
     }
     Count(share);
 }

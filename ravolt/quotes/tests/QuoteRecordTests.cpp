@@ -343,6 +343,14 @@ TEST_F(Rows, SumsFollowTradesAndRowsWithoutDrifting) {
     EXPECT_EQ(ScreenText(second, Field::Profit, {}).text, "12.35");
     EXPECT_EQ(sums(total), Texts({"Total", "119.28", "3.98%", "6.00B", ""}));
 
+    quotes.globals.m_bEnable_TurnCleardownFilterOn = quotes.globals.m_abClearField[Snap::Volume] = 1;
+    Send("CCC", {{Q::FIELD_LAST, 38.1}});
+    EXPECT_EQ(Shown(third, {Snap::Volume}), Texts({""}));
+    EXPECT_EQ(Shown(total, {Snap::Volume}), Texts({"4.00B"})) << "as its rows";
+    quotes.globals.m_bEnable_TurnCleardownFilterOn = 0;
+    Send("CCC", {{Q::FIELD_LAST, 38.1}});
+    EXPECT_EQ(Shown(total, {Snap::Volume}), Texts({"6.00B"}));
+
     third.Release();
     EXPECT_EQ(second.OwnNumber(Field::Value), 0.0);
     owned[0].reset();
