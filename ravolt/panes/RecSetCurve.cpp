@@ -89,7 +89,12 @@ int TRecSetCurve::Bind() {
 
 // ---- Questions
 
-uint8_t TRecSetCurve::GetPriceType(int16_t field) const { return m_pRecSet && field != -1 ? m_pRecSet->GetPriceType(field) : uint8_t(0); }
+// Bars may come before the quote that tells how their prices are written. As whole numbers they would be other prices, also in alerts.
+static uint8_t KnownType(uint8_t type) { return type == kPriceUndefined ? uint8_t(kPriceDecimal4) : type; }
+
+uint8_t TRecSetCurve::GetPriceType(int16_t field) const {
+    return m_pRecSet && field != -1 ? KnownType(m_pRecSet->GetPriceType(field)) : uint8_t(0);
+}
 double TRecSetCurve::GetMaxDoubleInField(int16_t field) const {
     return m_pRecSet && field >= 0 ? m_pRecSet->GetMaxDoubleInField(field) : 0;
 }
@@ -134,7 +139,9 @@ bool TRecSetCurve::GetLastDWord(uint32_t& value, uint8_t& priceType, int16_t fie
     return NewestValue(m_pRecSet, field, value, priceType, 0x80000000u, &TRecordSet::GetRecDWord);
 }
 bool TRecSetCurve::GetLastDouble(double& value, uint8_t& priceType, int16_t field) const {
-    return NewestValue(m_pRecSet, field, value, priceType, -2147483648.0, &TRecordSet::GetRecDouble);
+    const bool found = NewestValue(m_pRecSet, field, value, priceType, -2147483648.0, &TRecordSet::GetRecDouble);
+    if (found) priceType = KnownType(priceType);
+    return found;
 }
 
 bool TRecSetCurve::IsRequestPending() const { return m_pRecSet && m_pRecSet->IsRequestPending(); }

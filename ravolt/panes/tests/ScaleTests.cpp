@@ -2,6 +2,8 @@
 #include "ECommon/DisplayTime.h"
 #include "ECommon/EPrice.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/AlarmPreset.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/panes/ChartPrefPool.h"
 #include "tests/support/TestChart.h"
@@ -187,6 +189,7 @@ TEST(PriceScale, HasRoomForAllBarsAlsoWhenItIsSetByHand) {
 }
 
 TEST(PriceScale, FollowsAPriceTypeThatComesBehindTheBars) {
+    constexpr uint8_t k32nds = 5;
     for (const bool byHand : {false, true}) {
         TestChart chart;
         CVScalePane& scale = *chart.Price().GetVScale();
@@ -195,12 +198,29 @@ TEST(PriceScale, FollowsAPriceTypeThatComesBehindTheBars) {
         chart.Show(ScriptedRecords::Bars(100));
         chart.GetMainRecordSet()->Reset();
         chart.PaintInvalid();
-        chart.records.priceType = kPriceDecimal2;
+        chart.records.priceType = k32nds;
         chart.GetMainRecordSet()->Reset(); // and no trade follows
         chart.PaintInvalid();
         ASSERT_GT(scale.Labels().size(), 2u) << byHand;
-        EXPECT_NE(scale.Labels()[0].text.find('.'), std::string::npos) << byHand;
+        EXPECT_NE(scale.Labels()[0].text.find('\''), std::string::npos) << byHand;
     }
+}
+
+TEST(PriceScale, ClicksAndAlertsMeanTheExactPriceAlsoBeforeItsTypeIsKnown) {
+    struct Asked : FrameCalls {
+        Asked() { SetFrame(this); }
+        ~Asked() override { SetFrame(nullptr); }
+        bool AskNewAlarm(const AlarmPreset& preset) override { return targets.push_back(preset.target), true; }
+        std::vector<std::string> targets;
+    } asked;
+    TestChart chart;
+    const CVScalePane& scale = *chart.Price().GetVScale();
+    chart.records.priceType = kPriceUndefined;
+    chart.Show(ScriptedRecords::Bars(100));
+    chart.PaintInvalid();
+    for (int row = 100; row < 110; ++row) EXPECT_NEAR(scale.ValueFromY(row), scale.ExactValue(row), 0.0001);
+    chart.GetCurve()->AddAlerts({43.49, 1.3124});
+    EXPECT_THAT(asked.targets, ElementsAre("43.49", "1.3124"));
 }
 
 TEST(PriceScale, IsRememberedAlsoWhenTheDataComeLater) {
