@@ -8,22 +8,25 @@
 
 #include <gtest/gtest.h>
 
-inline bool RunsInOwnProcess() { // true: it has run, in another process
-    const testing::UnitTest& program = *testing::UnitTest::GetInstance();
-    if (program.test_to_run_count() == 1) return false;
-    const testing::TestInfo& test = *program.current_test_info();
+// A failure there is a fatal one here. A case that has failed can't be skipped any more, so that it would run after a SetUp that has only
+// called this; after a fatal failure it doesn't.
+inline void RunInOwnProcess() {
+    const testing::TestInfo& test = *testing::UnitTest::GetInstance()->current_test_info();
     CProcess process;
     const std::string name = std::string(test.test_suite_name()) + "." + test.name();
-    if (!process.Start({.commandLine = "\"" + ProgramPath() + "\" --gtest_filter=" + name, .output = true})) {
-        ADD_FAILURE() << "cannot start " << ProgramPath();
-        return true;
-    }
+    ASSERT_TRUE(process.Start({.commandLine = "\"" + ProgramPath() + "\" --gtest_filter=" + name, .output = true}))
+        << "cannot start " << ProgramPath();
     std::string output;
     const auto hasEnded = [&] {
         output += process.ReadAvailable();
         return process.ExitCode() != CProcess::kStillRunning;
     };
     if (!PumpFor(120000, hasEnded)) process.Terminate();
-    EXPECT_EQ(process.ExitCode(), 0) << output + process.ReadAvailable();
+    ASSERT_EQ(process.ExitCode(), 0) << output + process.ReadAvailable();
+}
+
+inline bool RunsInOwnProcess() { // true: it has run, in another process
+    if (testing::UnitTest::GetInstance()->test_to_run_count() == 1) return false;
+    RunInOwnProcess();
     return true;
 }
