@@ -50,8 +50,14 @@ protected:
             Format("%s report %s plain && protoc -I %s --decode=crashdatabase.StatisticPacket statisticpacket.proto <plain | xargs",
                    "cd " + Quoted(TempFolder()) + "; " + suite, packet, Quoted(SourcePath("externals/statlib/session"))));
     }
+    // A thread that is hit while it holds a lock leaves a report without the host's part, and a busy one holds many.
+    bool Rests() const {
+        std::string state;
+        return ReadWholeFile(Format("/proc/%u/stat", program.Id()), state) && state.find(") S ") != std::string::npos;
+    }
     // Ends the program with a signal, and answers the stack of the failing thread as a maintainer would get it.
     std::string CrashAndDebug(const char* name) {
+        EXPECT_TRUE(PumpFor(kPatience, [&] { return Rests(); }));
         kill(pid_t(program.Id()), SIGSEGV);
         EXPECT_TRUE(program.Wait(kPatience));
         EXPECT_EQ(program.ExitCode(), 1);
