@@ -28,10 +28,7 @@ void InternalMarketDepth::Close() {
 }
 
 void InternalMarketDepth::SubscribeQuote() {
-    if (m_quote) return;
-    m_quote = m_manager.SubscribeQuote(m_symbol.c_str(), this, 1);
-    // An option's quote that others follow answers inside the call, and outside the session nothing else comes.
-    if (m_quote && m_quote->GetBool(IQuote::FIELD_FULL_SET)) OnQuoteUpdate(m_quote);
+    if (!m_quote) m_quote = m_manager.SubscribeQuote(m_symbol.c_str(), this, 1);
 }
 
 void InternalMarketDepth::ReleaseQuote() {

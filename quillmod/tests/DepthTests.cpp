@@ -123,7 +123,7 @@ TEST_F(Depth, AnOptionsBookIsAskedForAlsoWhenOthersFollowItsQuoteAlready) {
     Play(FakeRecords().Char(1, 'B').Text(13, kOption).Text(35, "CBOE").End());
     ASSERT_TRUE(quote->GetBool(IQuote::FIELD_FULL_SET));
     manager.SubscribeMarketDepth(kOption, &listener, Quillmod::kLevel2);
-    EXPECT_EQ(tolbrin.Calls("OpenBook").size(), 1u);
+    EXPECT_TRUE(PumpFor(5000, [&] { return tolbrin.Calls("OpenBook").size() == 1; }));
 }
 
 TEST_F(Depth, RecordsBecomeRowsWithTheBestPriceLast) {

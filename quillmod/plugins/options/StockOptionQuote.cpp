@@ -22,19 +22,18 @@ void StockOptionQuote::AddListener(IQuoteListener* listener, int deliverNow, boo
     TraceMessage("Add %s Listener = 0x%.8x; Count = %u\n", snapshot ? "AutoDeleted" : "", TracedAddress(listener), GetListenerCount());
 
     const bool wasSnapped = std::exchange(m_snapshot, m_snapshot && snapshot);
-    if (m_error) {
+    if (!m_error && wasSnapped && GetInner()) { // its values are as old as the last snapshot
+        RequestQuote();
+    } else if (m_error || (deliverNow && GetBool(FIELD_FULL_SET))) {
         m_lateListeners.push_back(listener);
         m_nextPump.Start();
-    } else if (wasSnapped && GetInner()) { // its values are as old as the last snapshot
-        RequestQuote();
-    } else if (deliverNow && GetBool(FIELD_FULL_SET) && TakesEvent(listener)) {
-        listener->OnQuoteUpdate(this);
     }
 }
 
 void StockOptionQuote::RemoveListener(IQuoteListener* listener) {
     IAutoLock lock(this);
     if (!m_listeners.Remove(listener)) return;
+    std::erase(m_lateListeners, listener);
     std::erase_if(m_snapshots, [&](const Snapshot& each) { return each.listener == listener; });
     TraceMessage("Remove Listener = 0x%.8x; Count = %u\n", TracedAddress(listener), GetListenerCount());
 }
@@ -111,10 +110,16 @@ void StockOptionQuote::OnQuoteCID(IQuote*, CID::IEvent* event) {
     Tell([&](IQuoteListener& listener) { listener.OnQuoteCID(this, event); });
 }
 
-void StockOptionQuote::TellKeptError() {
+void StockOptionQuote::TellLateListeners() {
     IAutoLock lock(this);
-    for (IQuoteListener* listener : std::exchange(m_lateListeners, {}))
-        if (HasListener(listener) && TakesEvent(listener)) listener->OnQuoteError(this, m_error);
+    if (!m_error && !GetBool(FIELD_FULL_SET)) return; // it has just lost its name, and the next update tells all
+    for (IQuoteListener* listener : std::exchange(m_lateListeners, {})) {
+        if (!HasListener(listener) || !TakesEvent(listener)) continue;
+        if (m_error)
+            listener->OnQuoteError(this, m_error);
+        else
+            listener->OnQuoteUpdate(this);
+    }
 }
 
 int StockOptionQuote::GetString(EFIELD field, char* buffer, int size) const {

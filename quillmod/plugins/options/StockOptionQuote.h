@@ -34,7 +34,7 @@ private:
     void OnQuoteCID(IQuote*, CID::IEvent* event) override;
     template <class Call> void Tell(Call call);
     bool TakesEvent(IQuoteListener* listener);
-    void TellKeptError();
+    void TellLateListeners();
     std::string MakeDescription() const;
 
     StockOptionNameConverter m_converter{m_manager, *this};
@@ -42,9 +42,9 @@ private:
     double m_strike = 0;               // 0: not told yet
     mutable std::string m_description; // made when it is first read
     std::vector<Snapshot> m_snapshots;
-    int m_error = 0; // until the next update
-    std::vector<IQuoteListener*> m_lateListeners;
-    OneShotTimer m_nextPump{m_manager, [this] { TellKeptError(); }};
+    int m_error = 0;                              // until the next update
+    std::vector<IQuoteListener*> m_lateListeners; // hear after their call what the others know
+    OneShotTimer m_nextPump{m_manager, [this] { TellLateListeners(); }};
 };
 
 using StockOptionQuotePlugin = QuotePluginOf<StockOptionQuote>;

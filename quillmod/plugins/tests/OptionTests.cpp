@@ -96,6 +96,10 @@ TEST_P(Options, WhoJoinsLateHearsWhatTheFirstHeard) {
     EXPECT_THAT((std::array{unknownToo.error, noBarsToo.error, noTicksToo.error}), testing::Each(int(kErrorNotConverted)));
     EXPECT_EQ(snapped.events.size(), 1u);
     EXPECT_EQ(unknown.events.size(), 1u);
+
+    const Watch third(Manager(), "IBM APR100C");
+    EXPECT_TRUE(third.events.empty()) << "whoever leaves at the first update has no quote to give back yet";
+    EXPECT_TRUE(WaitUntil([&] { return third.Heard("update"); }));
 }
 
 } // namespace
