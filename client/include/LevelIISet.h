@@ -1,4 +1,5 @@
-// The order book of one symbol, or its regional quotes: a bid and an ask side of rows.
+// The order book of one symbol, or its regional quotes: a bid and an ask side of rows. They aren't sorted by price, so row 0 is seldom the
+// best one: in a book, the row that has changed last stands last.
 #pragma once
 #include "client/include/Ids.h"
 

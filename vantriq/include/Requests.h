@@ -1,4 +1,6 @@
 // What callers ask of the pricing library: a fixed record in, one number out. Every request writes kPricingError when it fails.
+// The formulas divide by the time, the volatility and the prices: where one of these is zero, as on an option's last day, a request may
+// answer true with infinity or not-a-number, so ask std::isfinite before you sum. Intrinsic value and premium are always good.
 // The library is found by name, and these names are its interface.
 #pragma once
 #include <cstdint>
