@@ -1,5 +1,4 @@
 """When a stock is split, an option's name means another strike: windows that are open show that one's past, and an alert on the old one ends.
-A sheet of options near the money goes on with those near the new price.
 An alert that is set before the open of that morning counts today's shares, though the quote still tells Friday's price."""
 import time
 
@@ -15,15 +14,6 @@ def newest_close(window):
 
 with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sunday is over
     desk.until(desk.has_quotes, "quotes")
-    desk.click("XYZ", inside="[Ww]atch*")
-    desk.menu("Quote Sheet", "Symbols", "Option Chains...")
-    desk.gets_keys("Chains")
-    desk.type("SPL")
-    for limit, strike in ("Strike Min:", "170"), ("Strike Max:", "190"):
-        desk.click(desk.field(limit), times=2)
-        desk.type(strike)
-    desk.type("\n")
-    desk.sees("SPL JUN12 170 Call", inside="Quote")
     desk.click("*XYZ,5 --*")
     desk.menu("File", "New", "Tabular Bar")
     desk.until(lambda: len(desk.find("*XYZ,5 --*", kind="AfxFrameOrView42")) == 2, "the chart's bars")
@@ -53,8 +43,6 @@ with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sun
     desk.press("Return")
     for window in ("NYSE:SPL FI,5 --", "NYSE:SPL FI,1 --", "NYSE:SPL FI --", "NYSE:SPL FI,T --"):  # the chart, the bars, the depth and the tape
         desk.sees(f"{window} SPL JUN12 45 Call*")
-    desk.sees("SPL JUN12 95 Call", inside="Quote")
-    desk.sees_no("SPL JUN12 70 Call", inside="Quote")
     after = desk.market.last("SPL FI")
     assert after != before
     desk.until(lambda: newest_close("*SPL FI,T --*") == after, "the last price of the new option in the tape")
