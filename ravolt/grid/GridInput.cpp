@@ -21,7 +21,8 @@ void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     switch (key) {
     case VK_ESCAPE:
         if (IsEditing()) m_editor.SetWindowText(m_textBeforeEdit);
-        return EndEdit();
+        EndEdit();
+        return FillWithLines();
     case VK_UP: return m_habits.cursor ? SetCursorLine(std::max(m_cursorLine - 1, 0)) : OnVScroll(SB_LINEUP, 0, nullptr);
     case VK_DOWN: return m_habits.cursor ? SetCursorLine(m_cursorLine + 1) : OnVScroll(SB_LINEDOWN, 0, nullptr);
     case VK_PRIOR: return TurnPage(SB_PAGEUP);
@@ -36,6 +37,7 @@ void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 
 void GridView::BeginEdit(int line, int column, const std::string& text, bool selectAll, UINT mostTyped) {
     if (IsEditing() || !m_columns.Has(column)) return;
+    m_editsCursorLine = true;
     SetCursorLine(line);
     if (column < m_columns.First() || m_columns.Left(column) >= GetClientRect().right) ScrollToColumn(column);
     constexpr int kFrameRoom = 3; // the control's border must not cover its text
@@ -53,6 +55,7 @@ void GridView::EndEdit() {
     if (!IsEditing()) return;
     if (GetFocus() == &m_editor) SetFocus();
     if (IsEditing()) m_editor.DestroyWindow();
+    m_editsCursorLine = false;
 }
 
 // ---- The mouse

@@ -74,7 +74,7 @@ int GridView::OnCreate(CREATESTRUCT& create) {
 
 void GridView::OnSize(UINT kind, int cx, int cy) {
     CQView::OnSize(kind, cx, cy);
-    ScrollTo(m_topLine);
+    FillWithLines();
     Relayout();
 }
 
@@ -172,6 +172,16 @@ void GridView::ScrollTo(int topLine) {
     Relayout();
 }
 
+// The least that brings the cursor into sight. The empty line below rows that just have room hides the first of them only while it is
+// typed in.
+int GridView::TopForCursor() const {
+    const int top = m_cursorLine - std::max(VisibleLines(), 1) + 1;
+    return top == 1 && m_cursorLine == LineCount() && !m_editsCursorLine ? 0 : top;
+}
+
+// No line stays hidden above while there is room below the last one, except for a cursor that stands there.
+void GridView::FillWithLines() { ScrollTo(std::min(m_topLine, std::max(LastPage(), IsCursorInSight() ? TopForCursor() : 0))); }
+
 void GridView::ScrollToColumn(int first) {
     EndEdit();
     m_columns.SetFirst(m_habits.openEnded ? first : std::min(first, m_columns.LastUsed()));
@@ -192,7 +202,7 @@ void GridView::RevealCursor(int line) {
     const int old = m_cursorLine;
     PutCursor(line);
     if (m_cursorLine != old) m_hoveredColumn = -1;
-    const int top = m_cursorLine < 0 ? m_topLine : std::clamp(m_topLine, m_cursorLine - std::max(VisibleLines(), 1) + 1, m_cursorLine);
+    const int top = m_cursorLine < 0 ? m_topLine : std::clamp(m_topLine, TopForCursor(), m_cursorLine);
     if (std::exchange(m_topLine, top) != top) Relayout();
 }
 
@@ -229,7 +239,7 @@ void GridView::ResetView() {
 }
 
 void GridView::LinesChanged() {
-    if (!m_habits.openEnded) ScrollTo(m_topLine);
+    FillWithLines();
     UpdateBars();
     RefreshLines();
 }

@@ -52,7 +52,7 @@ public:
     void HoldCursor() { m_cursorPlaced = true; }
     void MoveCursorAlong(int line);                          // to where that stands now
     bool IsCursorLatest() const { return m_cursorIsLatest; } // no symbol was typed or clicked elsewhere since
-    bool IsCursorInSight() const { return m_cursorLine >= m_topLine && m_cursorLine < m_topLine + std::max(VisibleLines(), 1); }
+    bool IsCursorInSight() const { return m_cursorLine >= m_topLine && m_topLine >= TopForCursor(); }
 
     // ---- After changes. Refreshes are gathered and drawn once a turn; those of hidden cells cost nothing.
     void RefreshCell(int line, int column);
@@ -194,6 +194,8 @@ private:
     CRect GridArea() const;
     void Relayout();
     void UpdateBars();
+    int TopForCursor() const;
+    void FillWithLines();
     void PutCursor(int line);
     static void ShowInToolbar(const AlarmPreset& chosen);
     void RevealCursor(int line);
@@ -254,4 +256,5 @@ private:
     COleDropTarget m_dropTarget;
     CQuoteEdit m_editor;
     std::string m_textBeforeEdit;
+    bool m_editsCursorLine = false; // also while the editor is being made
 };

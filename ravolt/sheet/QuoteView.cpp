@@ -196,7 +196,7 @@ void EQuoteView::SetOrder(const SheetOrder& order) {
     m_order = order;
     UpdateWindowTitle();
     SortRows();
-    ScrollTo(std::min(TopLine(), LastPage())); // where all have room, the first is to be seen
+    if (order.sorted) ScrollTo(0); // who sorts wants to see the first
     Repaint();
     Frame().MarkWorkspaceDirty();
 }

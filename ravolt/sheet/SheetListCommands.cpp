@@ -89,7 +89,6 @@ void EQuoteView::RowsRebuilt(const QuoteRecord* chosen) {
         if (m_rows.At(line) == chosen) MoveCursorAlong(line);
     OpenWaitingRows();
     SortRows();
-    if (TopLine() >= LineCount()) ScrollTo(LastPage());
     LinesChanged();
 }
 

@@ -126,6 +126,27 @@ TEST_F(Grid, CursorKeepsItsLineWhenTheBarsAppear) {
     EXPECT_EQ(exact->CursorLine(), kWhole + 1);
 }
 
+TEST_F(Grid, NoLineStaysHiddenAboveFreeRoom) {
+    const int visible = grid->VisibleLines();
+    const auto topWith = [&](int lines) {
+        grid->lines = lines;
+        grid->LinesChanged();
+        return grid->TopLine();
+    };
+    grid->ScrollTo(90);
+    EXPECT_EQ(topWith(visible + 5), 5);
+    EXPECT_EQ(topWith(visible + 2), 2);
+    grid->MoveWindow({0, 0, 400, 200 + 2 * grid->LineHeight()});
+    EXPECT_EQ(grid->TopLine(), 0) << "in a larger window";
+
+    grid->MoveWindow({0, 0, 400, 200});
+    EXPECT_EQ(topWith(visible), 0);
+    for (const UINT key : {VK_END, VK_DOWN}) grid->SendMessage(WM_KEYDOWN, key);
+    EXPECT_EQ(std::pair(grid->TopLine(), grid->CursorLine()), std::pair(0, visible)) << "on the empty line for the next symbol";
+    grid->SendMessage(WM_KEYDOWN, VK_DOWN);
+    EXPECT_EQ(topWith(visible), 2) << "the cursor stays in sight";
+}
+
 TEST_F(Grid, PrintsEachCellOnce) {
     CRegKey key;
     ASSERT_TRUE(key.Create(kRegUser, "Software\\Kvr"));

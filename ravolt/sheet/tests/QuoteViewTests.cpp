@@ -204,6 +204,16 @@ TEST_F(Sheet, ARowOutOfSightIsShownBeforeItGoes) {
     }
 }
 
+TEST_F(Sheet, WhoSortsSeesTheFirstAndALaterSortByItselfLeavesHisPlace) {
+    Load(*sheet, std::vector<std::string>(30, "A"));
+    sheet->ScrollTo(7);
+    sheet->SetOrder({true, false, Snap::Symbol});
+    EXPECT_EQ(sheet->TopLine(), 0);
+    sheet->ScrollTo(7);
+    sheet->SortRows();
+    EXPECT_EQ(sheet->TopLine(), 7);
+}
+
 TEST_F(Sheet, WhatTheUserHasEnteredOutlivesItsSymbolAndItsList) {
     const auto shares = [&](int line) { return Shown(*sheet, line, Field::Shares); };
     const auto retype = [&](const char* text) {
