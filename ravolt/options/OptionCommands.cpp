@@ -142,6 +142,7 @@ void EOptionView::DeleteRow(bool keepPlace) {
         m_chain.Records().Delete(index);
     }
     RowsChanged();
+    SetCursorLine(CursorLine()); // Ctrl+A means the next option now
     Frame().MarkWorkspaceDirty();
 }
 

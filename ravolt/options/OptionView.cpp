@@ -275,6 +275,7 @@ void EOptionView::SetOrder(const OptionOrder& order) {
     m_columns.order = order;
     m_keepsOrder = !order.bSort;
     Resort();
+    if (order.bSort) ScrollTo(0); // who sorts wants to see the first
     Repaint();
     Frame().MarkWorkspaceDirty();
 }
@@ -333,6 +334,7 @@ void EOptionView::OnNewChain(const OptionRecord* chosen) {
     m_keepsOrder = false;
     SortRows();
     ShowLines(hasLeft ? nullptr : chosen);
+    if (hasLeft && Frame().IsTopView(this)) Frame().ShowExpressionInToolbar(m_pane->GetExpr()); // as long as no other option is chosen
 }
 
 void EOptionView::RunAnalytics() {
