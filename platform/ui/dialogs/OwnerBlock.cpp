@@ -90,11 +90,17 @@ bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
     return false;
 }
 
-KeysBack::KeysBack() : m_before(QApplication::activeWindow()) {}
+// A second question often follows the first at once. By then the desktop hasn't given the keys back to the window that asks both.
+static QPointer<QWidget> s_keysAwaited;
+
+KeysBack::KeysBack() : m_before(s_keysAwaited ? s_keysAwaited.data() : QApplication::activeWindow()) {}
 
 KeysBack::~KeysBack() {
-    const QWidget* now = QApplication::activeWindow(); // none: the user is in another program
-    if (now && now != m_before && m_before && m_before->isVisible()) m_before->activateWindow();
+    const bool isInFront = QGuiApplication::applicationState() == Qt::ApplicationActive; // else the user is in another program
+    if (!isInFront || QApplication::activeWindow() == m_before || !m_before || !m_before->isVisible()) return;
+    m_before->activateWindow();
+    s_keysAwaited = m_before;
+    QTimer::singleShot(0, qApp, [] { s_keysAwaited.clear(); });
 }
 
 CWnd* DefaultDialogOwner() {
