@@ -82,12 +82,13 @@ void ExpressionBar::RefreshWholeDay(const std::string& interval) {
 std::string ExpressionBar::IntervalText() const {
     const CComboBox* box = IntervalBox();
     const std::string text = box ? box->GetWindowText() : "";
-    return Trim(text.substr(0, text.find_first_of(":,")));
+    return Trim(text.substr(0, std::min(text.find(':'), text.find_last_not_of(", ") + 1)));
 }
 
 bool ExpressionBar::GetInterval(std::string& text) const {
     text = IntervalText();
     if (text.empty()) return false;
+    if (!IsIntervalText(text)) text = m_strToolbarInterval; // it is refused at Enter
     const bool wholeDay = WholeDayBox()->GetCheck() && AllowsAllSessions(text);
     if (ToUpper(text[0]) == 'T') text = "0";
     if (wholeDay) text += kAllSessions;
@@ -180,7 +181,7 @@ void ExpressionBar::Show(std::string expression, const ShowExpressionOptions& op
 
 // The symbol stays in its box, for another try.
 bool ExpressionBar::RefusesInterval(bool behindComma) {
-    const std::string interval = IntervalText(), refusal = behindComma || IsIntervalText(interval) ? IntervalRefusal(interval) : "";
+    const std::string interval = IntervalText(), refusal = behindComma || StartsWithDigit(interval) ? IntervalRefusal(interval) : "";
     if (refusal.empty()) return false;
     m_frame.SetNote(refusal);
     m_typed.interval = false;

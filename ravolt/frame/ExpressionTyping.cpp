@@ -118,7 +118,9 @@ void ExpressionBar::OnIntervalChanged() {
             RefreshWholeDay(interval);
             return WriteSymbol(symbol);
         }
-        typed.erase(comma, 1); // "3,0"
+        const std::string joined = interval + symbol;
+        if (std::ranges::find(kUsualIntervals, joined) == std::end(kUsualIntervals)) return; // "5,15" is refused at Enter
+        typed = joined;                                                                      // "3,0"
         intervalBox.SetWindowText(typed);
         intervalBox.SetEditSel(int(typed.size()), int(typed.size()));
     }

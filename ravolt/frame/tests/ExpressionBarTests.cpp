@@ -170,6 +170,8 @@ TEST(ExpressionBar, ASlipBehindACommaCostsNothing) {
     EXPECT_EQ(view.expression, "MSFT,60");
     EXPECT_FALSE(frame.frame->m_wndStatusBar.GetPaneText(0).starts_with("99999"));
     EXPECT_EQ(type("IBM,", {"3,", "3,0"}), "IBM,30");
+    EXPECT_EQ(type("MSFT,", {"5", "5,", "5,1", "5,15"}), "IBM,30") << "not 515 minutes";
+    EXPECT_TRUE(frame.frame->m_wndStatusBar.GetPaneText(0).starts_with("5,15 is no interval."));
     for (const char* typed : {"1", "1,", "1,5"}) frame.Type(kInterval, typed);
     EXPECT_EQ(frame.Text(kInterval), "15") << "the chart would show the number 1";
     for (const char* typed : {"5", "5,", "5, ", "5, G"}) frame.Type(kInterval, typed);
