@@ -5,14 +5,21 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
+#include "platform/ui/include/Menu.h"
 #include "platform/ui/include/WebView.h"
 
 namespace {
 
 constexpr char kContents[] = "index.html";
 constexpr UINT kDialog = 30100;
-enum Control : UINT { kPage = 100, kBack, kShowContents };
+enum Control : UINT { kPage = 100, kBack, kShowContents, kPageCommand };
 constexpr CSize kFirstSize{700, 680};
+
+constexpr UINT CommandOf(WebCommand command) { return kPageCommand + UINT(command); }
+constexpr AccelRow kKeys[] = {{CommandOf(WebCommand::Print), 'P', kCtrl},
+                              {CommandOf(WebCommand::Find), 'F', kCtrl},
+                              {CommandOf(WebCommand::Find), VK_F1 + 2},
+                              {CommandOf(WebCommand::SelectAll), 'A', kCtrl}};
 
 // map.txt: a number and a page a line
 std::string PageOf(const std::string& folder, DWORD context) {
@@ -46,12 +53,19 @@ private:
         m_minSize = kFirstSize;
         OnCommand(kBack, &HelpViewer::OnBack);
         OnCommand(kShowContents, &HelpViewer::OnContents);
+        OnCommandRange(kPageCommand, CommandOf(WebCommand::SelectAll), &HelpViewer::OnPageCommand);
     }
 
     CWebView& Page() { return static_cast<CWebView&>(*GetDlgItem(kPage)); }
     void ShowPage(const std::string& page) { Page().Navigate(PathJoin(m_folder, page)); }
     void OnBack() { Page().GoBack(); }
     void OnContents() { ShowPage(kContents); }
+    void OnPageCommand(UINT id) { Page().Exec(WebCommand(id - kPageCommand)); }
+
+    // They mean this page, and not the main window's.
+    BOOL PreTranslateMessage(MSG& message) override {
+        return TranslateAccelerator(*this, kKeys, message) || CDialog::PreTranslateMessage(message);
+    }
 
     void OnOK() override {}
     void OnCancel() override { DestroyWindow(); }
