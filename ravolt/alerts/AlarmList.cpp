@@ -227,11 +227,8 @@ void CDlgAlarmManager::OnOK() {
 
 void CDlgAlarmManager::OnTreeKey(NMHDR& notice, LRESULT& result) {
     const auto& stroke = static_cast<NMKEYDOWN&>(notice);
-    const UINT key = stroke.wVKey;
-    const bool isNew = key == 'A' && IsKeyPressed(VK_CONTROL) && !IsKeyPressed(VK_SHIFT); // as in all other windows
-    result = isNew || key == VK_DELETE;
-    if (isNew) Frame().PostToFrame(WM_COMMAND, ID_ADD_ALERT);
-    if (key == VK_DELETE && !(stroke.flags & KF_REPEAT)) Run(ID_ALERT_DELETE, m_tree->AlarmsUnder(m_tree->GetSelectedItem()));
+    result = stroke.wVKey == VK_DELETE;
+    if (result && !(stroke.flags & KF_REPEAT)) Run(ID_ALERT_DELETE, m_tree->AlarmsUnder(m_tree->GetSelectedItem()));
 }
 
 void CDlgAlarmManager::ChooseFont() {

@@ -14,7 +14,11 @@ with Desk() as desk:
     desk.menu("File", "New", "Time and Sales")
     desk.sees("*AAA,T --*")
     desk.drag((sheet.left + 200, sheet.top + 12), (sheet.left + 100, sheet.top + 90))
-    desk.press("ctrl+s")
+    desk.press("ctrl+shift+a")
+    desk.gets_keys("Alerts*")
+    desk.press("ctrl+s")  # the list leaves it to the main window
+    desk.sees_no("Ravolt *[*]", kind="RavoltMain")
+    desk.press("Escape")
     evening = desk.windows()
     desk.end()
     desk.start()

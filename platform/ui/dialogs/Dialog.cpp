@@ -6,6 +6,8 @@
 #include "platform/ui/dialogs/OwnerBlock.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/CommonDialogs.h"
+#include "platform/ui/include/FrameWnd.h"
+#include "platform/ui/include/WinApp.h"
 #include "platform/ui/window/ControlPeer.h"
 #include "platform/ui/window/Input.h"
 
@@ -148,8 +150,12 @@ LRESULT CDialog::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
 // ---- Keys and focus
 
 BOOL CDialog::PreTranslateMessage(MSG& message) {
-    if (!(GetStyle() & WS_CHILD) && TranslateDialogKey(*this, message, GetDefID())) return TRUE; // the keys of a page are its sheet's
-    return CWnd::PreTranslateMessage(message);
+    if (GetStyle() & WS_CHILD) return CWnd::PreTranslateMessage(message); // the keys of a page are its sheet's
+    if (TranslateDialogKey(*this, message, GetDefID()) || CWnd::PreTranslateMessage(message)) return TRUE;
+    // One that stays open beside the main window leaves it the keys of its commands, such as Ctrl+S.
+    CWnd* main = AfxGetMainWnd();
+    CFrameWnd* frame = main && main->IsWindowEnabled() ? main->AsFrameWnd() : nullptr;
+    return frame && frame->TranslateCommandKey(message);
 }
 
 void CDialog::SetDefID(UINT id) {

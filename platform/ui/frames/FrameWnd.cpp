@@ -103,8 +103,10 @@ BOOL CFrameWnd::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
     return app && app->OnCmdMsg(id, code, extra, info);
 }
 
+bool CFrameWnd::TranslateCommandKey(const MSG& message) { return TranslateAccelerator(*GetTopLevelFrame(), m_accelerators, message); }
+
 BOOL CFrameWnd::PreTranslateMessage(MSG& message) {
-    if (CWnd::PreTranslateMessage(message) || TranslateAccelerator(*GetTopLevelFrame(), m_accelerators, message)) return TRUE;
+    if (CWnd::PreTranslateMessage(message) || TranslateCommandKey(message)) return TRUE;
     auto* frame = dynamic_cast<FramePeer*>(Peer());
     MenuBar* bar = frame ? frame->Bar() : nullptr;
     if (!bar || !bar->isVisible()) return FALSE;

@@ -31,6 +31,7 @@ public:
     void SetActiveView(CView* view, BOOL notify = TRUE);
     BOOL OnCmdMsg(UINT id, int code, void* extra = nullptr, CCmdInfo* info = nullptr) override;
     BOOL PreTranslateMessage(MSG& message) override;
+    bool TranslateCommandKey(const MSG& message); // true: it was one of its accelerators, and the command has run
 
     // Title
     void SetTitle(const std::string& title) { m_title = title; }

@@ -3,6 +3,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
 #include "platform/ui/include/DC.h"
+#include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/StatusBar.h"
 #include "platform/ui/include/ToolBar.h"
@@ -28,7 +29,8 @@ constexpr MenuRow kMainMenu[] = {Popup("&File"), Item(100, "&New"),    Sep(), Po
 constexpr MenuRow kChartMenu[] = {Popup("&Chart"), Item(200, "&Grid"), Item(201, "<links>"), End()};
 const MenuTable s_mainMenu(900, kMainMenu), s_chartMenu(901, kChartMenu);
 constexpr AccelRow kChartKeys[] = {{200, 'G', kCtrl}};
-const AccelTable s_chartKeys(901, kChartKeys);
+constexpr AccelRow kMainKeys[] = {{100, 'N', kCtrl}};
+const AccelTable s_chartKeys(901, kChartKeys), s_mainKeys(900, kMainKeys);
 constexpr StringRow kTexts[] = {{900, "Suite"}, {901, "\nChart\nChart\n\n\n\n"}, {200, "Shows the grid\nGrid"}, {300, "Pane"}};
 const StringTable s_texts(kTexts);
 
@@ -257,6 +259,23 @@ TEST_F(Frames, KeysAreTranslatedWhereTheyAreTyped) {
     QKeyEvent event(QEvent::KeyPress, Qt::Key_G, Qt::ControlModifier, QStringLiteral("\x07"));
     QCoreApplication::sendEvent(view->Peer()->Widget(), &event);
     EXPECT_EQ(TakeLog(), Log{"grid A"});
+}
+
+TEST_F(Frames, OnlyDialogsThatStayOpenLeaveItTheKeysOfItsCommands) {
+    CDialog list(1, "List", {}), question(2, "Question", {});
+    const auto press = [](const CDialog& dialog) {
+        QKeyEvent event(QEvent::KeyPress, Qt::Key_N, Qt::ControlModifier, QStringLiteral("\x0E"));
+        QCoreApplication::sendEvent(dialog.Peer()->Widget(), &event);
+    };
+    ASSERT_TRUE(list.Create(&frame));
+    press(list);
+    EXPECT_EQ(TakeLog(), Log{"new"});
+    PostFunction([&] {
+        press(question);
+        question.EndDialog(IDOK);
+    });
+    EXPECT_EQ(question.DoModal(), IDOK);
+    EXPECT_TRUE(TakeLog().empty());
 }
 
 TEST_F(Frames, DocumentsOpenAsTheyAreTold) {

@@ -1,0 +1,26 @@
+"""Beside the alert list and the help he goes on working: the main window's keys work from there, and what a dialog asks gives them back."""
+from desk import Desk
+
+with Desk() as desk:
+    desk.click("*XYZ,5 --*")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+    desk.type("467\n")
+    desk.sees_no("Untriggered Alert*")
+    desk.press("ctrl+shift+a")
+    desk.click("Last * 467.00*", inside="Alerts*")
+    desk.press("ctrl+p")
+    desk.gets_keys("Print")
+    desk.press("Escape")
+    desk.gets_keys("Alerts*")
+    desk.press("Delete")
+    desk.sees_no("Last * 467.00*")
+
+    sheet = desk.sees("Watch List")
+    desk.drag((sheet.left + 200, sheet.top + 12), (sheet.left + 100, sheet.top + 90))
+    desk.sees("Ravolt *[*]", kind="RavoltMain")
+    desk.press("F1")
+    desk.gets_keys("Help*")
+    desk.press("ctrl+a", "ctrl+s")  # the page's text, and the workspace
+    desk.sees_no("Ravolt *[*]", kind="RavoltMain")
+    desk.gets_keys("Help*")
