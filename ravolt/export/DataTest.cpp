@@ -20,7 +20,7 @@
 constexpr uint64_t kQuoteWaitMs = 10000;
 constexpr uint64_t kOutageMs = 5 * 60 * 1000, kRefillMs = 20000; // to wait for a lost connection, and for what nobody heard live
 constexpr uint64_t kSaveMs = 5000, kSavedBytesPerMs = 100;       // a day's ticks are too long to be written again and again
-constexpr int32_t kChunk = 10000;                                // records that are asked for at once
+constexpr int32_t kChunk = 10000;                                // records that are asked for at once, until more are there
 constexpr int32_t kWarmUp = 5000;         // records before a study's first row: far older ones no longer change an average
 constexpr uint32_t kSettled = 30 / 2;     // units of ETime after a bar's span, by which its last trades have arrived
 constexpr uint32_t kTicksSettled = 4 / 2; // and after a second, by which history has all its ticks
@@ -114,7 +114,8 @@ bool DataTest::FindFirstRow(int32_t last) {
     m_foundRow = missing < m_spec.recordCount;
     missing += std::max(m_warmUp - (m_next - loaded->first), 0);
     if (missing == 0 || std::exchange(m_oldest, loaded->first) == loaded->first) return true;
-    m_set.SetNRecs(last - loaded->first + 1 + std::min(missing, kChunk), true);
+    const int32_t there = last - loaded->first + 1;
+    m_set.SetNRecs(there + std::min(missing, std::max(there, kChunk)), true); // each answer takes seconds, however little it brings
     return false;
 }
 
