@@ -127,10 +127,12 @@ bool DataTest::LacksRecords() const { return TickCount64() < m_wholeTick; }
 
 bool DataTest::HasRowsToSave() const { return HasRecords() && m_output.size() > m_savedSize && TickCount64() >= m_nextSaveTick; }
 
-bool DataTest::Save() {
+int DataTest::Save() {
     m_savedSize = m_output.size();
     m_nextSaveTick = TickCount64() + std::max(kSaveMs, m_savedSize / kSavedBytesPerMs);
-    return WriteWholeFile(m_spec.outputPath, m_output);
+    CSafeFile file;
+    const bool written = file.Open(m_spec.outputPath) && file.Write(m_output) && file.Commit();
+    return written ? int(kFileOk) : file.Error();
 }
 
 // All are over with the session, a week, a month or a year with its last one. By a setting a day's last bar runs on for its full length.

@@ -30,7 +30,7 @@ public:
     bool LacksRecords() const;
     bool HasRecords() const { return m_rows > 0; }
     bool HasRowsToSave() const;
-    bool Save(); // the whole file anew, so that it never ends in half a row
+    int Save(); // the whole file anew, so that it never ends in half a row; answers a FileError
     const DataTestSpec& Spec() const { return m_spec; }
 
 private:

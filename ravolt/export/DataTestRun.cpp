@@ -5,6 +5,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Paths.h"
+#include "platform/core/include/Process.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/MDIFrameWnd.h"
@@ -148,8 +149,8 @@ void DataTestRun::SaveAtEnd(DataTest& test) {
     if (!test.HasRecords())
         FailFile(test.Spec(), SymbolsOf(test.Spec().expression).size() > 1 ? "no records came. Have its symbols bars of the same hours?"
                                                                            : "no records came.");
-    else if (!test.Save())
-        FailFile(test.Spec(), "the folder or the file can't be written.");
+    else if (const int error = test.Save())
+        FailFile(test.Spec(), SystemErrorText(error));
     else if (test.LacksRecords())
         FailLine(test.Spec().line, test.Spec().outputPath + " has a gap: the connection was lost, and what was missed did not come.");
 }
@@ -174,10 +175,12 @@ void DataTestRun::Stop() {
     FailPending();
     std::string paths;
     for (const auto& test : std::exchange(m_running, {})) {
-        if (test->HasRecords() && test->Save())
-            FailLine(test->Spec().line, test->Spec().outputPath + " ends early: the program was asked to end.");
-        else
+        if (!test->HasRecords())
             FailFile(test->Spec(), "its records did not come in time.");
+        else if (const int error = test->Save())
+            FailFile(test->Spec(), SystemErrorText(error));
+        else
+            FailLine(test->Spec().line, test->Spec().outputPath + " ends early: the program was asked to end.");
         paths += test->Spec().outputPath + '\n';
     }
     WriteFailed(paths, "UnStoppedDataTests.txt");

@@ -206,10 +206,9 @@ TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
     const auto file = [&](int number, const char* name, const char* why) {
         return line(number, Format("/[^\n]*/%s is not written: %s", name, why));
     };
-    EXPECT_THAT(said,
-                AllOf(file(1, "none.csv", "ZZNONE not found\\."), file(2, "no/folder.csv", "the folder or the file can't be written\\."),
-                      Not(HasSubstr("line 3:")), line(4, "\"a.csv=IBM,D\" must read [^\n]*"), HasSubstr("line 5:"), HasSubstr("line 6:"),
-                      HasSubstr("line 7:"), file(8, "GOOD.csv", "line 3 writes that file\\.")));
+    EXPECT_THAT(said, AllOf(file(1, "none.csv", "ZZNONE not found\\."), file(2, "no/folder.csv", "The folder was not found\\."),
+                            Not(HasSubstr("line 3:")), line(4, "\"a.csv=IBM,D\" must read [^\n]*"), HasSubstr("line 5:"),
+                            HasSubstr("line 6:"), HasSubstr("line 7:"), file(8, "GOOD.csv", "line 3 writes that file\\.")));
     EXPECT_THAT(said, AllOf(file(9, "field.csv", "MA: IBM has no \"Vol\"\\."), file(10, "length.csv", "RSI: length is missing\\."),
                             file(11, "study.csv", "There is no study XXX\\."), file(12, "inner.csv", "ZZNONE not found\\."),
                             EndsWith("code 1\n")));
