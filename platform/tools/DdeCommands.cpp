@@ -41,7 +41,7 @@ int Advise(const Arguments& args) {
     if (!conversation) return NoConversation(args);
     for (const std::string& item : Items(args))
         if (!DdeAdvise(conversation, item, CF_TEXT, [item](const std::string& value) { PrintValue(item + '\t', value); }))
-            return Fail(Format("no link to \"%s\" on this topic", item));
+            return Fail(Format("no link to \"%s\": this topic doesn't have it, or the service takes no more links", item));
     PumpFor(INFINITE, [&] { return gone; });
     return gone ? Fail(Format("%s has ended", args[0])) : 0;
 }
