@@ -17,7 +17,10 @@ void CustomPriceTypeOperator::SetPriceType(uint8_t type) {
 
 uint32_t CustomPriceTypeOperator::ToUnits(double value) const {
     if (m_priceType == kPriceCommas) return RoundToDWord(value); // readers put the rest of a count together
-    return uint32_t(int32_t(std::clamp<double>(std::round(value * m_scale), INT32_MIN, INT32_MAX)));
+    // The same prices come with other last bits live than from history, and must not turn half a unit into another number.
+    constexpr double kLastBits = 1e-6;
+    const double units = value * m_scale;
+    return uint32_t(int32_t(std::clamp<double>(std::round(units + std::copysign(kLastBits, units)), INT32_MIN, INT32_MAX)));
 }
 
 uint32_t RoundToDWord(double value) { return uint32_t(std::llround(value)); }

@@ -95,6 +95,17 @@ TEST_F(Arithmetic, ValuesBeyondThe32BitsOfAPriceAreWrittenAsTheyAre) {
     }
 }
 
+TEST_F(Arithmetic, HalfACentIsRoundedUpWhateverTheLastBitsAre) {
+    ASSERT_TRUE(Create("XYZ - ABC,D"));
+    manager.quotes["XYZ"].quote->numbers[IQuote::FIELD_BASE_CODE] = 'M';
+    manager.quotes["XYZ"].Update();
+    Fill(0, {{Utc(2016, 2, 2), 40.01, 40.01, 39.93, 39.93, 100}});
+    Fill(1, {{Utc(2016, 2, 2), 10.09, 10.09, 10.06, 10.06, 100}});
+    char text[40] = "";
+    EXPECT_TRUE(set->GetRecString(-1, set->GetFieldIx("AvgHL"), text, sizeof text));
+    EXPECT_STREQ(text, "29.90");
+}
+
 TEST_F(Arithmetic, SignsWithABlankAlsoServeHostsThatNeedNone) {
     session.globals.m_bAkExpr_RequireSpaAfterOps = 0;
     EXPECT_TRUE(Create("((XYZ * 1) / (ABC * 2)),D"));
