@@ -77,7 +77,6 @@ bool StockOptionQuote::TakesEvent(IQuoteListener* listener) {
 
 template <class Call> void StockOptionQuote::Tell(Call call) {
     IAutoLock lock(this);
-    m_lateListeners.clear();
     m_listeners.ForEach([&](IQuoteListener* listener) {
         if (TakesEvent(listener)) call(*listener);
     });
@@ -97,12 +96,15 @@ bool StockOptionQuote::HasLostItsName() {
 void StockOptionQuote::OnInnerUpdate() {
     m_error = 0;
     if (HasLostItsName()) return;
+    m_lateListeners.clear();
     Tell([this](IQuoteListener& listener) { listener.OnQuoteUpdate(this); });
 }
 
 void StockOptionQuote::OnQuoteError(IQuote*, int code) {
+    IAutoLock lock(this);
     TraceMessage("Description = %d\n", code);
     m_error = code;
+    m_lateListeners.clear();
     Tell([&](IQuoteListener& listener) { listener.OnQuoteError(this, code); });
 }
 
