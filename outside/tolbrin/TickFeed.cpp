@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstdio>
 
 namespace tolbrin {
 namespace {
@@ -111,7 +112,12 @@ size_t DropDamagedRows(const std::string& symbol, std::string& rows, bool (*isSo
             first = row.substr(0, row.size() - 1);
     }
     rows.resize(kept);
-    if (dropped) Log(1, Format("Damaged rows of %s's history, left out: %d. The first: %.80s", symbol, dropped, first));
+    if (!dropped) return 0;
+    std::ranges::replace_if(
+        first, [](char c) { return uint8_t(c) < ' '; }, ' '); // a terminal would obey them
+    const std::string told = Format("Damaged rows of %s's history, left out: %d. The first: %.80s", symbol, dropped, first);
+    Log(1, told);
+    std::fprintf(stderr, "%s\n", ToUtf8(told).c_str()); // whoever writes a server looks there, as for slips in his own price files
     return dropped;
 }
 

@@ -101,7 +101,7 @@ static Bar Sum(int32_t start, const std::vector<Tick>& ticks) { // newest first
 }
 
 // An own server may leave a price out, write words or stop in the middle of a row.
-TEST(History, DamagedRowsAreLeftOut) {
+TEST(History, DamagedRowsAreLeftOutAndNamed) {
     const std::map<std::string, std::string> rows = {
         {"INFO", "S\tXyz\t1\ta"},
         {"BARS",
@@ -134,8 +134,11 @@ TEST(History, DamagedRowsAreLeftOut) {
     const std::string place = Format("127.0.0.1:%d", listener.Port());
     {
         Client past(tolbrin::kTicks, place);
+        testing::internal::CaptureStderr();
         EXPECT_EQ(Bars(past, "XYZ", kOpen, kOpen + 900, 5, ""),
                   (std::vector<Bar>{{kOpen, 0, 4390, 4395, 4380, 4392}, {kOpen + 600, 48200, 4392, 4394, 4381, 4382}}));
+        EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                    testing::HasSubstr("rows of XYZ's history, left out: 1. The first: 1331130900 4392 4394  4382 48200 47\n"));
         const std::vector<Tick> ticks = Ticks(past, "XYZ", kOpen, kOpen + 900, "");
         ASSERT_EQ(ticks.size(), 2u);
         EXPECT_EQ(ticks[0].price, 4333);
