@@ -97,7 +97,7 @@ public:
     const char* getInnerInfo(const char* symbol);
     long getTickFileLength(const char* symbol);
 
-    void Play(const char* symbol);
+    void Play(const char* symbol); // waits for the live quote that the file names; OnQuoteError tells when none comes
     void Pause(const char* symbol);
     void Reset(const char* symbol);
     bool IsPlaying(const char* symbol);

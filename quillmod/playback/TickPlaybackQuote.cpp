@@ -64,6 +64,7 @@ void TickPlaybackQuote::Reset() {
     IAutoLock lock(this);
     ++m_run;
     m_playing = m_playedAny = m_innerFailed = false;
+    m_waited = 0;
     m_values = {};
     m_changed = {FIELD_NONE};
     ReleaseInner();

@@ -66,6 +66,7 @@ private:
     int m_speed = 100;
     bool m_playing = false;
     bool m_playedAny = false; // since the last reset
+    int m_waited = 0;         // passes for the live quote
     int m_run = 0;            // changes when a listener resets, fast-forwards or closes the quote
     OneShotTimer m_passTimer{m_manager, [this] { OnSecond(); }};
     OneShotTimer m_notifyTimer{m_manager, [this] { Notify(); }};

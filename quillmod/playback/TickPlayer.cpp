@@ -1,4 +1,5 @@
 // How a played quote moves through its file: a pass each second, or at once up to a target.
+#include "quillmod/include/Errors.h"
 #include "quillmod/playback/TickPlaybackQuote.h"
 
 #include <utility>
@@ -17,8 +18,13 @@ void TickPlaybackQuote::Play() {
 
 void TickPlaybackQuote::OnSecond() {
     IAutoLock lock(this);
+    constexpr int kPatience = 10; // passes, of a second each
     m_passTimer.Start(1);
-    if (m_playing && IsReady()) Pump(nullptr);
+    if (!m_playing) return;
+    if (IsReady())
+        Pump(nullptr);
+    else if (++m_waited == kPatience)
+        TellError(kErrorNoAnswer);
 }
 
 void TickPlaybackQuote::FastForward(const TickPlaybackFastForward& target) {

@@ -3,6 +3,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/include/Errors.h"
 #include "quillmod/playback/TickPlaybackFile.h"
 #include "quillmod/plugins/tests/MarketHost.h"
 #include "tests/support/TestHome.h"
@@ -164,6 +165,18 @@ TEST_F(TickPlayback, TheDeliveredFilePlaysAlsoWithAnUnknownSymbol) {
     m_player->Play("OLD");
     ASSERT_TRUE(Hears(m_audience, "finished"));
     EXPECT_GT(m_audience.records.size(), 50u);
+}
+
+TEST_F(TickPlayback, WhoWaitsForTheLiveQuoteIsToldSo) {
+    m_market->Freeze();
+    m_player->addSymbol("OLD", WriteFile("; SYMBOL=IBM\nT,160301,100001,57.19,1400,PSE\n").c_str());
+    const Watch quote(Manager(), "OLD");
+    m_player->Play("OLD");
+    ASSERT_TRUE(WaitUntil([&] { return quote.error; }));
+    EXPECT_EQ(quote.error, kErrorNoAnswer);
+    EXPECT_EQ(m_audience.Heard("pass"), 0);
+    m_market->Thaw();
+    EXPECT_TRUE(Hears(m_audience, "finished"));
 }
 
 TEST(TickPlaybackFile, ReadsWhatItCanOfDamagedLines) {
