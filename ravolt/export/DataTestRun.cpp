@@ -83,6 +83,7 @@ void DataTestRun::Read(int line, const std::string& text) {
     if (const auto first = std::ranges::find_if(m_pending, sameFile); first != m_pending.end())
         return FailFile(*spec, Format("line %d writes that file.", first->spec.line));
     if (const std::string slip = SlipIn(spec->expression); !slip.empty()) return FailFile(*spec, slip);
+    if (!IsFolder(PathFolder(spec->outputPath))) return FailFile(*spec, SystemErrorText(kFolderMissing)); // not only after hours of loading
     m_pending.push_back({*spec});
 }
 
