@@ -3,9 +3,12 @@
 #include "outside/tolbrin/Log.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Calendar.h"
+#include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
+#include <atomic>
 #include <charconv>
 #include <cstdio>
 
@@ -115,9 +118,11 @@ size_t DropDamagedRows(const std::string& symbol, std::string& rows, bool (*isSo
     if (!dropped) return 0;
     std::ranges::replace_if(
         first, [](char c) { return uint8_t(c) < ' '; }, ' '); // a terminal would obey them
-    const std::string told = Format("Damaged rows of %s's history, left out: %d. The first: %.80s", symbol, dropped, first);
-    Log(1, told);
-    std::fprintf(stderr, "%s\n", ToUtf8(told).c_str()); // whoever writes a server looks there, as for slips in his own price files
+    const std::string text = Format("%s's history has rows that can't be read. Left out: %d. The first: %.80s", symbol, dropped, first);
+    Log(1, text);
+    std::fprintf(stderr, "%s\n", ToUtf8(text).c_str());
+    static std::atomic<bool> s_isTold = false; // a server may do it in each answer
+    if (!s_isTold.exchange(true)) PostFunction([text] { AfxMessageBox(text, MB_OK | MB_ICONEXCLAMATION); }); // an export fails by it
     return dropped;
 }
 

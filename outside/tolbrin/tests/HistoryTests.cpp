@@ -137,8 +137,9 @@ TEST(History, DamagedRowsAreLeftOutAndNamed) {
         testing::internal::CaptureStderr();
         EXPECT_EQ(Bars(past, "XYZ", kOpen, kOpen + 900, 5, ""),
                   (std::vector<Bar>{{kOpen, 0, 4390, 4395, 4380, 4392}, {kOpen + 600, 48200, 4392, 4394, 4381, 4382}}));
-        EXPECT_THAT(testing::internal::GetCapturedStderr(),
-                    testing::HasSubstr("rows of XYZ's history, left out: 1. The first: 1331130900 4392 4394  4382 48200 47\n"));
+        EXPECT_THAT(
+            testing::internal::GetCapturedStderr(),
+            testing::HasSubstr("XYZ's history has rows that can't be read. Left out: 1. The first: 1331130900 4392 4394  4382 48200 47\n"));
         const std::vector<Tick> ticks = Ticks(past, "XYZ", kOpen, kOpen + 900, "");
         ASSERT_EQ(ticks.size(), 2u);
         EXPECT_EQ(ticks[0].price, 4333);
