@@ -31,7 +31,7 @@ GridView::GridView(ColumnStrip& columns, const GridHabits& habits) : m_columns(c
         return TRUE;
     });
     BindCommand(ID_ADD_ALERT, ID_ADD_ALERT, CN_COMMAND, [this](UINT) {
-        AlarmPreset preset = Frame().HasTypedSymbol() ? AlarmPreset{} : ChosenForAlert();
+        AlarmPreset preset = m_cursorIsLatest && !Frame().HasTypedSymbol() ? SymbolAtCursor() : AlarmPreset{};
         if (preset.symbol.empty()) return FALSE; // the expression bar's
         preset.field = int16_t(Prefs().m_nAlertFieldIxDefault);
         preset.parent = this;
@@ -83,7 +83,8 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     MarkLine(m_cursorLine, LineState::Damaged);
     CQView::OnActivateView(activate, active, inactive);
     if (activate) Frame().EnableToolbarSymbol(true);
-    if (std::exchange(m_wasLeft, !activate) && activate && m_cursorPlaced) ShowInToolbar(SymbolAtCursor());
+    const bool speaksAgain = std::exchange(m_wasLeft, !activate) || Frame().IsReadingWorkspace();
+    if (activate && speaksAgain) NameCursorSymbol(true);
 }
 
 BOOL GridView::OnHelpInfo(HELPINFO&) {
@@ -208,12 +209,17 @@ void GridView::RevealCursor(int line) {
 
 void GridView::SetCursorLine(int line) {
     RevealCursor(line);
-    m_cursorPlaced = m_cursorIsLatest = true;
+    m_cursorPlaced = true;
     OnCursorPlaced();
-    if (Frame().IsTopView(this) && !Frame().IsReadingWorkspace()) ShowInToolbar(ChosenForAlert()); // it always names what Ctrl+A means
+    NameCursorSymbol(true);
 }
 
-void GridView::ShowInToolbar(const AlarmPreset& chosen) {
+void GridView::NameCursorSymbol(bool byUser) {
+    m_cursorIsLatest |= byUser;
+    if (!m_cursorIsLatest || !Frame().IsTopView(this)) return;
+    const AlarmPreset chosen = SymbolAtCursor();
+    if (!byUser && (chosen.symbol == m_namedSymbol || Frame().HasTypedSymbol())) return;
+    m_namedSymbol = chosen.symbol;
     if (!chosen.symbol.empty()) Frame().ShowExpressionInToolbar(chosen.symbol, {.lastDay = chosen.lastDay});
 }
 
@@ -223,7 +229,8 @@ void GridView::TurnPage(UINT code) {
 }
 
 bool GridView::FollowExpression(const std::string& expression) {
-    if (!Trim(SymbolPart(expression)).empty()) m_cursorIsLatest = false;
+    const std::string symbol = Trim(SymbolPart(expression));
+    if (!symbol.empty()) m_cursorIsLatest = IsSameSymbol(symbol, SymbolAtCursor().symbol);
     return true;
 }
 
@@ -234,14 +241,16 @@ void GridView::MoveCursorAlong(int line) {
 void GridView::ResetView() {
     m_topLine = 0;
     RevealCursor(0);
-    m_cursorPlaced = m_cursorIsLatest = false;
+    m_cursorPlaced = false;
     ScrollToColumn(0);
+    NameCursorSymbol(false);
 }
 
 void GridView::LinesChanged() {
     FillWithLines();
     UpdateBars();
     RefreshLines();
+    NameCursorSymbol(false);
 }
 
 void GridView::ColumnsChanged() {

@@ -50,8 +50,7 @@ public:
     // Once the user or HoldCursor has placed the cursor, it belongs to what stands on its line. Until then it stays on the first one.
     bool IsCursorPlaced() const { return m_cursorPlaced; }
     void HoldCursor() { m_cursorPlaced = true; }
-    void MoveCursorAlong(int line);                          // to where that stands now
-    bool IsCursorLatest() const { return m_cursorIsLatest; } // no symbol was typed or clicked elsewhere since
+    void MoveCursorAlong(int line); // to where that stands now
     bool IsCursorInSight() const { return m_cursorLine >= m_topLine && m_topLine >= TopForCursor(); }
 
     // ---- After changes. Refreshes are gathered and drawn once a turn; those of hidden cells cost nothing.
@@ -110,9 +109,10 @@ protected:
     virtual void OnLineDoubleClick(int /*line*/, int /*column*/) {}
     virtual void OnLineMenu(int /*line*/, int /*column*/, CPoint /*screen*/) {}
     virtual void OnCursorPlaced() {}
-    virtual AlarmPreset SymbolAtCursor() const { return {}; } // which the expression bar names when the user comes back to this window
-    // What Ctrl+A means; without a symbol: the expression bar's.
-    virtual AlarmPreset ChosenForAlert() const { return IsCursorLatest() ? SymbolAtCursor() : AlarmPreset{}; }
+    // What Delete and Ctrl+A mean is one symbol, and the expression bar names it. Whatever moves the cursor or the rows under it leads
+    // here. `byUser`: he works with these rows. Else a symbol that he has typed or clicked elsewhere since stays in the bar.
+    void NameCursorSymbol(bool byUser);
+    virtual AlarmPreset SymbolAtCursor() const { return {}; }
     virtual void OnColumnsChanged() {} // their order, fields or widths
     virtual void OnLookChanged() {}    // font or grid lines
     bool IsAimedAt() const;            // the mouse moves over the lines, or did so just now; a click may follow
@@ -197,7 +197,6 @@ private:
     int TopForCursor() const;
     void FillWithLines();
     void PutCursor(int line);
-    static void ShowInToolbar(const AlarmPreset& chosen);
     void RevealCursor(int line);
     void TurnPage(UINT code);
     void OnFont();
@@ -237,8 +236,10 @@ private:
     std::string m_layoutPath;
 
     int m_topLine = 0, m_cursorLine = 0, m_wheelRest = 0;
-    bool m_cursorPlaced = false, m_cursorIsLatest = false; // of all symbols that the user has chosen
-    bool m_wasLeft = false;                                // for another window, whose symbol the expression bar shows since
+    bool m_cursorPlaced = false;
+    bool m_cursorIsLatest = true; // no other symbol was typed or clicked elsewhere since
+    std::string m_namedSymbol;    // in the expression bar
+    bool m_wasLeft = false;       // for another window, whose symbol the expression bar shows since
 
     // What the last paint has left on the screen, line by line. No lines while the next paint is awaited.
     std::vector<ShownCell> m_shown;

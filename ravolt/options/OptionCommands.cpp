@@ -105,13 +105,11 @@ void EOptionView::BindRowCommands() {
     // clang-format on
 }
 
+// The underlying, until an option is chosen.
 AlarmPreset EOptionView::SymbolAtCursor() const {
     const OptionRecord* row = IsCursorPlaced() ? CursorOption() : nullptr;
-    return row ? AlarmPreset{.symbol = row->GetExpr(), .lastDay = row->StoredLastDay()} : AlarmPreset{};
+    return row ? AlarmPreset{.symbol = row->GetExpr(), .lastDay = row->StoredLastDay()} : AlarmPreset{.symbol = m_pane->GetExpr()};
 }
-
-// As long as the keys are here; else Ctrl+A means the expression bar's symbol.
-AlarmPreset EOptionView::ChosenForAlert() const { return GetFocus() == this ? SymbolAtCursor() : AlarmPreset{}; }
 
 OptionRecord* EOptionView::CursorOption() const {
     OptionRecord* row = CursorRow();
@@ -142,7 +140,6 @@ void EOptionView::DeleteRow(bool keepPlace) {
         m_chain.Records().Delete(index);
     }
     RowsChanged();
-    SetCursorLine(CursorLine()); // Ctrl+A means the next option now
     Frame().MarkWorkspaceDirty();
 }
 

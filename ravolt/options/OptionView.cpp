@@ -106,11 +106,8 @@ void EOptionView::OnCaptionButton(CaptionBarControl& button) {
 void EOptionView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     GridView::OnActivateView(activate, active, inactive);
     TellToolBar();
-    if (!activate || !SymbolAtCursor().symbol.empty()) return; // the bar names the chosen option
-    if (const std::string symbol = m_pane->GetExpr(); !symbol.empty())
-        Frame().ShowExpressionInToolbar(symbol);
-    else if (std::string typed; !Frame().IsReadingWorkspace() && Frame().GetToolbarExpression(typed, false, false))
-        ChangeSymbol(typed);
+    if (!activate || !SymbolAtCursor().symbol.empty() || Frame().IsReadingWorkspace()) return;
+    if (std::string typed; Frame().GetToolbarExpression(typed, false, false)) ChangeSymbol(typed);
 }
 
 BOOL EOptionView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
@@ -334,7 +331,6 @@ void EOptionView::OnNewChain(const OptionRecord* chosen) {
     m_keepsOrder = false;
     SortRows();
     ShowLines(hasLeft ? nullptr : chosen);
-    if (hasLeft && Frame().IsTopView(this)) Frame().ShowExpressionInToolbar(m_pane->GetExpr()); // as long as no other option is chosen
 }
 
 void EOptionView::RunAnalytics() {

@@ -31,7 +31,9 @@ public:
 
     ChildWindowKind GetKind() const override { return kOptionMontageWindow; }
     bool Initialize(bool restoring) override;
-    bool FollowExpression(const std::string& expression) override { return ChangeSymbol(expression), true; }
+    bool FollowExpression(const std::string& expression) override {
+        return ChangeSymbol(expression), GridView::FollowExpression(expression);
+    }
     ExprLink Link() const override { return {m_link.m_nSymbolLink, kLinkNever}; } // an interval is meant for the charts
     void OnCaptionButton(CaptionBarControl& button) override;
     bool RefreshView() override { return Repaint(), true; }
@@ -118,7 +120,6 @@ private:
     void BindSwitch(UINT id, std::function<bool()> isOn, std::function<void()> toggle);
     OptionRecord* CursorOption() const; // null for a sum
     AlarmPreset SymbolAtCursor() const override;
-    AlarmPreset ChosenForAlert() const override;
     void StopSorting();
     void InsertRow(const std::string& text);
     void DeleteRow(bool keepPlace);

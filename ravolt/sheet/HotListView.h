@@ -46,7 +46,7 @@ private:
     void OnColumnsChanged() override;
     void OnLookChanged() override;
     void OnCursorPlaced() override { m_chosenSymbol = m_list.Text(CursorLine()); }
-    AlarmPreset SymbolAtCursor() const override { return {.symbol = m_chosenSymbol}; }
+    AlarmPreset SymbolAtCursor() const override { return {.symbol = IsCursorPlaced() ? m_list.Text(CursorLine()) : ""}; }
     void OnSize(UINT kind, int cx, int cy) override;
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;

@@ -102,24 +102,20 @@ LRESULT EQuoteView::OnCursorTime(WPARAM, LPARAM time) {
 }
 
 void EQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
+    if (activate && Frame().IsReadingWorkspace()) FindToolbarSymbol();
     GridView::OnActivateView(activate, active, inactive);
-    if (activate && Frame().IsReadingWorkspace()) JoinToolbar();
 }
 
-// The windows that always follow the bar have brought its symbol back. Without any the bar takes the row's.
-void EQuoteView::JoinToolbar() {
+// The windows that always follow the bar have brought its symbol back, and the cursor goes there.
+void EQuoteView::FindToolbarSymbol() {
     const auto isLinked = [](const CView* view) {
         const auto* window = dynamic_cast<const CQView*>(view);
         return window && window->Link().m_nSymbolLink == kLinkAlways;
     };
     std::string shown;
-    if (std::ranges::any_of(Frame().ChildViews(), isLinked) && Frame().GetToolbarExpression(shown, false, false)) {
-        for (int line = 0; line < m_rows.Count(); ++line)
-            if (const QuoteRecord* row = m_rows.QuoteAt(line); row && IsSameSymbol(row->GetExpr(true), shown)) return SetCursorLine(line);
-    } else if (const QuoteRecord* row = CurrentQuote()) {
-        SetCursorLine(CursorLine()); // and stays on it when the rows are sorted
-        Frame().ShowExpressionInToolbar(row->GetExpr(), {.lastDay = row->StoredLastDay()});
-    }
+    if (std::ranges::none_of(Frame().ChildViews(), isLinked) || !Frame().GetToolbarExpression(shown, false, false)) return;
+    for (int line = 0; line < m_rows.Count(); ++line)
+        if (const QuoteRecord* row = m_rows.QuoteAt(line); row && IsSameSymbol(row->GetExpr(true), shown)) return SetCursorLine(line);
 }
 
 BOOL EQuoteView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
@@ -171,6 +167,7 @@ void EQuoteView::RowsChanged() {
     Frame().MarkWorkspaceDirty();
     OpenWaitingRows();
     LinesChanged();
+    NameCursorSymbol(true);
 }
 
 QuoteRecord* EQuoteView::AddRowFromExpression(int line, const std::string& text) {
@@ -212,6 +209,7 @@ void EQuoteView::SortRows() {
     m_rows.Sort(m_order.field, m_order.ascending);
     if (chosen) MoveCursorAlong(chosen->m_line);
     RefreshLines();
+    NameCursorSymbol(false);
 }
 
 // ---- Live quotes

@@ -61,7 +61,7 @@ private:
     LRESULT OnCursorTime(WPARAM, LPARAM time);
     void ShowChainColumns();
     void UpdateWindowTitle();
-    void JoinToolbar(); // after a workspace has been read
+    void FindToolbarSymbol(); // after a workspace has been read
     void ArmUpdateTimer();
     void OnSecond();
     void OnSortTick();

@@ -120,7 +120,6 @@ void EQuoteView::DeleteRow() {
     if (CursorLine() >= m_rows.Count()) return;
     if (!MayLose(m_rows.At(CursorLine()))) return;
     m_rows.Delete(CursorLine());
-    SetCursorLine(CursorLine()); // Ctrl+A means the next row now
     RowsChanged();
 }
 

@@ -160,7 +160,6 @@ void EQuoteView::FillFromSymbolSet() {
     if (!m_awaitedChain.empty()) m_chains.Add(m_awaitedChain, rows);
     if (m_insertionMode == InsertionMode::Insert) {
         m_rows.Insert(CursorLine(), std::move(rows));
-        SetCursorLine(CursorLine());
     } else {
         m_rows.Assign(std::move(rows));
         ResetView();

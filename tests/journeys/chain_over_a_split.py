@@ -1,10 +1,14 @@
-"""When a stock is split, a sheet of options near the money goes on with those near the new price."""
+"""When a stock is split, a sheet of options near the money goes on with those near the new price, and the bar with one that it has."""
 import time
 
 from desk import LOOK, Desk
 
 with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sunday is over
     desk.until(desk.has_quotes, "quotes")
+
+    def is_listed():
+        return desk.find(desk.field("Symbol:").text.split(":")[-1], inside="Quote")
+
     desk.click("XYZ", inside="[Ww]atch*")
     desk.menu("Quote Sheet", "Symbols", "Option Chains...")
     desk.gets_keys("Chains")
@@ -13,8 +17,10 @@ with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sun
         desk.click(desk.field(limit), times=2)
         desk.type(strike)
     desk.type("\n")
-    desk.sees("SPL JUN12 170 Call", inside="Quote")
+    desk.click("SPL JUN12 170 Call", inside="Quote")
+    desk.until(is_listed, "the chosen option in the bar")
     while desk.status()[0] > 12 * 3600:
         time.sleep(LOOK)
     desk.sees("SPL JUN12 95 Call", inside="Quote")
     desk.sees_no("SPL JUN12 70 Call", inside="Quote")
+    desk.until(is_listed, "an option that is still listed in the bar")

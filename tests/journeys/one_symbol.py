@@ -1,0 +1,40 @@
+"""The framed row of a sheet and the expression bar name one symbol: an alert is meant for the same one that Delete takes."""
+from desk import Desk
+
+with Desk() as desk:
+    desk.until(desk.has_quotes, "quotes")
+
+    def means(symbol, sheet):
+        """Both keys, and then the row is gone."""
+        desk.until(lambda: desk.field("Symbol:").text.endswith(symbol), f"{symbol} in the bar")
+        desk.press("ctrl+a")
+        desk.gets_keys(f"Untriggered Alert on *{symbol}")
+        desk.press("Escape")
+        desk.gets_keys("Ravolt *")
+        desk.press("Delete")
+        desk.sees_no(symbol, inside=sheet)
+
+    # A list that was imported is what he works with now, whatever he had clicked before.
+    desk.click("WIDE", inside="Watch List")
+    desk.sees("*WIDE,5 --*")
+    (desk.home / "banks.sym").write_text("MSFT\nORCL\nIBM\nQCOM\n")
+    desk.menu("File", "New", "Quote Sheet")
+    desk.menu("Quote Sheet", "Import", "Symbols...")
+    desk.gets_keys(kind="QFileDialog")
+    desk.type(f"{desk.home}/banks.sym\n")
+    desk.sees("QCOM", inside="banks")
+    means("MSFT", "banks")
+    means("ORCL", "banks")
+    desk.press("ctrl+F4")
+    desk.sees_no("banks")
+
+    # In the morning the charts show a symbol that the sheet doesn't have.
+    desk.click("Watch List")
+    desk.type("GE\n")
+    desk.sees("*:GE,5 --*")
+    desk.press("ctrl+s")
+    desk.end()
+    desk.start()
+    desk.until(desk.has_quotes, "quotes")
+    desk.sees("*:GE,5 --*")
+    means("XYZ", "Watch List")
