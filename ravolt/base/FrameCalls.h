@@ -77,8 +77,7 @@ public:
     std::string GetCurrencyName(int code) const;
     void PruneFeatureMenu(CMenu& menu) const; // takes out what is switched off or belongs to another service
     virtual void SetStatusText(const std::string& /*text*/) {}
-    // A note stands over that text until `about` takes it back with an empty one, or another note takes its place; without `about`, until
-    // the next key or click.
+    // A note stands over that text until the next key, click or note, or until `about` takes it back with an empty one.
     virtual void SetNote(const std::string& /*note*/, const void* /*about*/ = nullptr) {}
     virtual bool HasNote(const void* /*about*/) const { return false; }
     virtual void SetIndicator(UINT /*pane*/, bool /*on*/) {}

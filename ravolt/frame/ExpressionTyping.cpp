@@ -216,7 +216,7 @@ bool ExpressionBar::BeginsOnButton(const MSG& message) {
 
 bool ExpressionBar::TakesInput(const MSG& message) {
     constexpr UINT kPresses[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_LBUTTONDOWN, WM_NCLBUTTONDOWN, WM_RBUTTONDOWN};
-    if (std::ranges::find(kPresses, message.message) != std::end(kPresses)) m_frame.SetNote("");
+    if (std::ranges::find(kPresses, message.message) != std::end(kPresses)) m_frame.DropNote();
     if (message.message == WM_LBUTTONDOWN || message.message == WM_NCLBUTTONDOWN) NoteClick(CWnd::FromWindowHandle(message.hwnd));
     return AddsAlert(message) || BeginsOnButton(message) || TakesCommaBack(message);
 }

@@ -237,7 +237,7 @@ void CDataPane::AddLineAlert() {
     if (alive.expired()) return;
     const std::string note = count == 1 ? "1 level in view has an alert at its present price"
                                         : Format("%d levels in view have alerts at their present prices", count);
-    Frame().SetNote(note, &m_lines); // until one of them changes
+    Frame().SetNote(note);
 }
 
 void CDataPane::OnLButtonDblClk(CPoint) {

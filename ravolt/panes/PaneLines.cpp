@@ -17,7 +17,6 @@ static std::string SymbolOf(const std::string& expression) { return expression.s
 PaneLines::PaneLines(CDataPane& pane) : m_pane(pane) {}
 
 PaneLines::~PaneLines() {
-    Frame().SetNote("", this);
     m_typedNote = nullptr; // the field loses the focus as it goes
     m_pEdit.reset();
     if (m_drag) EndDrag();
@@ -90,7 +89,6 @@ void PaneLines::InvalidateExtent(const CLine& line) {
 }
 
 void PaneLines::Change(CLine& line, const std::function<void()>& change) {
-    Frame().SetNote("", this);
     InvalidateExtent(line);
     change();
     InvalidateExtent(line);
@@ -104,7 +102,6 @@ std::string PaneLines::ShownSymbol() const {
 }
 
 void PaneLines::SelectLineGroup(const std::string& expr) {
-    Frame().SetNote("", this);
     StopWork();
     ReleaseSelectedLine();
     m_pLineGroup = FindLineGroup(SymbolOf(expr));
@@ -188,7 +185,6 @@ void PaneLines::LoadLineGroups(StreamData& stream) {
 CLine* PaneLines::GetHitLine() const { return m_pLineGroup ? m_pLineGroup->Find(m_hitLine) : nullptr; }
 
 void PaneLines::DeleteLine(CLine& line) {
-    Frame().SetNote("", this);
     if (m_pSelLine == &line) ReleaseSelectedLine();
     InvalidateExtent(line);
     m_pLineGroup->Delete(&line);

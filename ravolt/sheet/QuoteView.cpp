@@ -53,8 +53,6 @@ EQuoteView::EQuoteView()
     BindCommands();
 }
 
-EQuoteView::~EQuoteView() { Frame().SetNote("", this); }
-
 bool EQuoteView::Initialize(bool) {
     LoadDefaultLayout(); // there need not be one
     if (GetDocument()) m_title = GetDocument()->GetTitle();

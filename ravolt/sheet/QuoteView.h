@@ -14,7 +14,6 @@ public:
     static constexpr char kWaitingNotice[] = "Waiting\x85", kExpiredNotice[] = "Expired", kUnknownNotice[] = "Not found";
 
     EQuoteView();
-    ~EQuoteView() override;
 
     // Whoever changes the rows calls RowsChanged afterwards.
     SheetRows& Rows() { return m_rows; }

@@ -30,7 +30,6 @@ void EQuoteView::SetCurrentRow(int line, bool link) {
 // ---- Keys
 
 void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
-    Frame().SetNote("", this);
     constexpr UINT kF2 = VK_F1 + 1;
     if (IsEditing()) return GridView::OnKeyDown(key, repeat, flags);
     switch (key) {
@@ -198,7 +197,6 @@ void EQuoteView::OnHeaderClick(int column) {
 }
 
 void EQuoteView::OnLineClick(int line, int column) {
-    Frame().SetNote("", this);
     m_clickedColumn = column;
     SetCurrentRow(line, true);
 }
