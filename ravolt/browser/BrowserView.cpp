@@ -161,6 +161,11 @@ void CMSBrowserView::FollowSymbol(const std::string& expression) {
     ShowPage(m_page);
 }
 
+void CMSBrowserView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
+    CQView::OnActivateView(activate, active, inactive);
+    if (activate && m_page.NeedsSymbol() && !m_isNewsSource && !m_symbol.empty()) Frame().ShowExpressionInToolbar(m_symbol);
+}
+
 void CMSBrowserView::SaveState(StreamData& stream) const {
     const StreamBlock block(stream);
     stream.PutLong(m_link);

@@ -22,6 +22,7 @@ public:
     bool SkipState(StreamData& stream) override;
     bool RefreshView() override;
     bool OnTitleFormatChanged() override { return LoadPage(), true; }
+    void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
 
 protected:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
