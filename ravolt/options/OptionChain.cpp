@@ -189,7 +189,8 @@ bool OptionChain::Work() {
 bool OptionChain::OnChainReady() {
     std::vector<std::string> symbols, remarks;
     for (std::string& text : m_chainSet.TakeTexts()) (text.starts_with(';') ? remarks : symbols).push_back(std::move(text));
-    m_answer = !symbols.empty() ? Answer::Options : remarks.empty() ? Answer::NoOptions : Answer::NoneChosen;
+    const Answer answer = !symbols.empty() ? Answer::Options : remarks.empty() ? Answer::NoOptions : Answer::NoneChosen;
+    const bool isSameAnswer = std::exchange(m_answer, answer) == answer;
     // A symbol without options and a market that is away answer alike. The user's positions must outlast the second.
     if (symbols.empty() && remarks.empty()) {
         m_lastRequest.clear();
@@ -197,7 +198,7 @@ bool OptionChain::OnChainReady() {
     }
     m_volatility.SetLines(remarks);
     m_waitsForVolatility = !remarks.empty();
-    if (symbols == m_listed) return false;
+    if (symbols == m_listed && (isSameAnswer || !symbols.empty())) return false; // where nothing is listed there may be positions
     SetRows(symbols);
     return true;
 }
@@ -245,7 +246,7 @@ void OptionChain::SetRows(const std::vector<std::string>& symbols) {
     if (total) rows.push_back(std::move(total));
     m_rows.Assign(std::move(rows));
     m_listed = symbols;
-    m_future = symbols.empty() ? "" : FutureOfOption(symbols.front());
+    m_future = FutureOfOption(symbols.empty() ? m_volatility.OwnOption() : symbols.front());
 }
 
 // ---- Analytics

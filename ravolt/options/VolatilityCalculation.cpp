@@ -66,6 +66,11 @@ std::optional<double> MyVolatilityCalculationObject::MeanVolatility(const Option
     return std::nullopt;
 }
 
+std::string MyVolatilityCalculationObject::OwnOption() const {
+    const auto own = std::ranges::find_if(m_Calls, [](const auto& item) { return item->m_underlyingTrade != 0; });
+    return own == m_Calls.end() ? "" : (*own)->m_quote.GetOpenedExpr();
+}
+
 std::vector<std::string> MyVolatilityCalculationObject::Dump() const {
     std::vector<std::string> texts{"MyVolatilityCalculationObject\n"};
     for (size_t i = 0; i < m_lines.size(); ++i) texts.push_back(Format(" %d %s\n", int(i), m_lines[i]));

@@ -25,6 +25,7 @@ public:
     void SubscribeAll();                                  // those that were refused before
     std::optional<double> MeanVolatility(const OptionMarket& market) const; // percent; none until the first six have their quotes
     bool HasExpired() const { return !m_Calls.empty() && DaysLeft() < 0; }
+    std::string OwnOption() const; // one on the underlying itself; empty when none is known
     std::vector<std::string> Dump() const;
 
 private:

@@ -104,6 +104,27 @@ TEST_F(LiveMontage, AsksForTheChainAgainWhenItsOptionsHaveExpired) {
     EXPECT_TRUE(PumpFor(kPatience, hasChain));
 }
 
+TEST_F(LiveMontage, ShowsAPositionWithItsGreeksAlsoWhereNothingIsListed) {
+    S settings{.strikes = S::kAtTheMoney};
+    settings.KeepAsLastChosen();
+    EOptionView& view = Open<EOptionView>("ES 2!");
+    ASSERT_TRUE(WaitForGreeks(view, 1));
+    view.Chain().At(0)->SetPosition({.shares = 3, .basis = 2});
+    const std::string held = view.Chain().At(0)->GetExpr();
+    const auto showsOnlyThat = [&] {
+        return PumpFor(kPatience, [&] {
+            const OptionRecord* row = view.Chain().Records().Count() == 1 ? view.Chain().At(0) : nullptr;
+            return row && row->GetExpr() == held && row->OwnNumber(Field::Delta);
+        });
+    };
+    settings.months.SetFromCode("00100000000000000000"); // January
+    view.ChangeSettings(settings);
+    EXPECT_TRUE(showsOnlyThat());
+    view.ChangeUnderlying("XYZ");
+    view.ChangeUnderlying("ES 2!");
+    EXPECT_TRUE(showsOnlyThat());
+}
+
 TEST_F(LiveMontage, TheToolbarComesWithTheFirstOneAndGoesWithTheLast) {
     const auto isShown = [&](bool shown) { return PumpFor(kPatience, [&] { return bool(ToolBar().IsWindowVisible()) == shown; }); };
     const auto close = [](EOptionView& view) { view.GetParentFrame()->SendMessage(WM_CLOSE); };
