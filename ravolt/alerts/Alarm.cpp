@@ -58,8 +58,10 @@ bool CAlarm::SetTarget(const std::string& typed) {
     const std::optional<int32_t> price = ReadPrice(typed, m_nPriceType);
     std::optional<uint32_t> target = price;
     if (IsCount(*this) && price.value_or(-1) < 0) target = ReadLargeCount(typed);
-    if (target) m_dwTarget = *target;
-    return target.has_value();
+    if (!target) return false;
+    m_dwTarget = *target;
+    if (pArkwellClient) m_countedOn = pArkwellClient->GetServerETime().GetDate(); // its dialog proposes today's shares
+    return true;
 }
 
 void CAlarm::SetTriggerValue(double value) {

@@ -151,7 +151,6 @@ CAlarm& CAlarmManager::Insert(Symbol& symbol, CAlarm alarm) {
 static void Arm(CAlarm& alarm) {
     alarm.m_state = AlarmState::kPending;
     alarm.m_tCreated = pArkwellClient->GetServerETime();
-    alarm.m_countedOn = 0;
     alarm.m_tTriggered = 0;
     alarm.m_dwTriggerValue = 0;
     alarm.m_awaitsOtherSide = false;
@@ -367,8 +366,7 @@ bool CAlarmManager::FollowSplits(Symbol& symbol) {
     for (auto& [id, alarm] : symbol.m_alarms) {
         if (!alarm.MayFire()) continue;
         if (alarm.m_countedOn == ETime()) {
-            if (!symbol.knowsContract) continue;
-            // Its dialog proposes today's shares. Where an earlier version has kept no day, the target was yesterday's.
+            if (!symbol.knowsContract) continue; // an earlier version has kept no day
             const bool isOlder = alarm.m_tCreated < today && IsFromEarlierDay(*symbol.quote->Set(), alarm.m_nField);
             alarm.m_countedOn = isOlder ? ETime(today - ETime::kDay) : today;
             SaveSoon();

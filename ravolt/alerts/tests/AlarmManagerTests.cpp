@@ -163,6 +163,17 @@ TEST_F(Alarms, FollowASplit) {
     EXPECT_EQ(frame.told, "SPL has been split, and SPL FI names another option now.\nYour alert on it has ended. Please set it anew."
                           "SPL has been split, and the target of your alert with it.\nBefore: Last <= 135.00\nNow: 67.50");
 
+    // One that had fired before counts as it did then when it is armed again.
+    CAlarm fired = AlarmAt(kAtOrAbove, "190");
+    fired.m_state = kSeen;
+    fired.m_tTriggered = pArkwellClient->GetServerETime(); // seen this morning
+    fired.m_countedOn = fired.m_tTriggered.GetDate() - ETime::kDay;
+    stock.m_alarms = {{1, fired}};
+    ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&stock}));
+    Restart();
+    manager->Rearm(AllAlarms(*manager).front());
+    EXPECT_EQ(AllAlarms(*manager).front().Target(), 95);
+
     for (const char* symbol : {"SPL", "NYSE:SPL FJ"}) { // set since midnight, in today's shares and for today's option
         const AlarmId added = manager->AddAlarm(symbol, AlarmAt(kAtOrAbove, "95"));
         quotes->Send(GetSymbolWithoutPrefix(symbol), {{IQuote::FIELD_LAST, 40}});
