@@ -10,6 +10,7 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldCatalogue.h"
+#include "ravolt/quotes/LastDay.h"
 
 namespace {
 
@@ -73,6 +74,9 @@ AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAla
     if (quote.IsKnown() && !named()) PumpFor(kNameWaitMs, [&] { return named() || left(); });
     if (left()) return Refusal(AlarmCheck::kSymbol, "");
     if (!quote.IsKnown()) return Refusal(AlarmCheck::kSymbol, quote.IsNotFound() ? "Symbol not found." : "Data request took too long.");
+    LastDay contract;
+    contract.Read(*quote.Set());
+    if (contract.IsOver()) return Refusal(AlarmCheck::kSymbol, GetSymbolWithoutPrefix(quote.Expression()) + " has expired.");
 
     alarm.m_nPriceType = quote.Set()->GetPriceType(alarm.m_nField);
     AlarmCheck check{CheckTarget(target, alarm), quote.Expression(), quote.Present(alarm.m_nField)};

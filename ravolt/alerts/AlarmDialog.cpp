@@ -19,6 +19,8 @@
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldCatalogue.h"
+#include "ravolt/quotes/LastDay.h"
+#include "ravolt/quotes/SplitSince.h"
 
 namespace {
 
@@ -41,6 +43,13 @@ std::string Caption(CDlgAlarmManual::Mode mode, const std::string& symbol) {
 }
 
 const char* MoreOrLess() { return s_expanded ? "<< Less" : ">> More"; }
+
+// Not with its contract, but with a split: since then the name means another option.
+bool EndedWithSplit(const std::string& symbol, const CAlarm& alarm) {
+    ETime lastDay;
+    lastDay.SetYMDFromNumber(alarm.m_lastDay);
+    return !SplitSince(symbol, lastDay, alarm.m_countedOn).optionOf.empty();
+}
 
 std::span<DlgRow> FoldedRows(std::vector<DlgRow>& rows) {
     return {std::ranges::find(rows, CDlgAlarmManual::kWorkspaceGroup, &DlgRow::id),
@@ -337,7 +346,15 @@ bool CDlgAlarmManual::TakeValues() {
     Values values = m_values;
     CAlarm alarm = m_alarm;
     AlarmCheck check{.symbol = m_symbol};
-    if (m_mode == kNew || values.field != m_atOpening.field) {
+    const auto condition = [](const Values& of) { return std::tie(of.field, of.direction, of.target); };
+    const bool isSet = m_mode == kTriggered || condition(values) != condition(m_atOpening); // a new comment alone sets nothing
+    const bool beginsAnew = isSet && LastDay(alarm.m_lastDay).IsOver();
+    if (beginsAnew) {
+        if (!EndedWithSplit(m_symbol, alarm)) return Complain(kTarget, GetSymbolWithoutPrefix(m_symbol) + " has expired.");
+        alarm.m_isOver = false;
+        alarm.m_lastDay = 0;
+    }
+    if (m_mode == kNew || beginsAnew || values.field != m_atOpening.field) {
         alarm.m_nField = FindQuoteFieldIdByName(values.field);
         m_asking = true;
         GetDlgItem(IDOK)->EnableWindow(FALSE);

@@ -335,7 +335,7 @@ void CAlarmManager::FollowContract(Symbol& symbol) {
 bool CAlarmManager::Follow(Symbol& symbol) {
     symbol.followedOn = pArkwellClient->GetServerETime().GetDate();
     symbol.knowsContract = symbol.quote && symbol.quote->Set() && symbol.quote->IsKnown();
-    const bool split = FollowSplits(symbol), ended = EndWithContract(symbol);
+    const bool ended = EndWithContract(symbol), split = FollowSplits(symbol);
     return split || ended;
 }
 
@@ -377,6 +377,8 @@ bool CAlarmManager::FollowSplits(Symbol& symbol) {
         if (split.shares == 1) continue;
         if (!split.optionOf.empty()) {
             alarm.m_lastDay = LastDay::On(before).Stored();
+            alarm.m_isOver = changed = true;
+            Changed(alarm);
             Frame().TellLater(Format("%s has been split, and %s names another option now.\nYour alert on it has ended. Please set it anew.",
                                      split.optionOf, GetSymbolWithoutPrefix(symbol.m_strExpr)));
         } else if (FollowsSplits(alarm.m_nField)) {
