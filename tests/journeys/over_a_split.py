@@ -1,5 +1,6 @@
-"""When a stock is split, an option's name means another strike: windows that are open show that one's past, and an alert on the old one ends.
-An alert that is set before the open of that morning counts today's shares, though the quote still tells Friday's price."""
+"""When a stock is split, an option's name means another strike: windows that are open show that one's past, and an alert on the old one ends,
+until a new target is typed, which means the new one. An alert that is set before the open of that morning counts today's shares, though the
+quote still tells Friday's price."""
 import time
 
 from desk import LOOK, Desk
@@ -39,14 +40,20 @@ with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sun
     while desk.status()[0] > 12 * 3600:
         time.sleep(LOOK)
 
-    desk.sees("SPL has been split, and SPL FI names another option now.*Your alert on it has ended*")
-    desk.press("Return")
+    desk.answer("SPL has been split, and SPL FI names another option now.*Your alert on it has ended*", "Return")
     for window in ("NYSE:SPL FI,5 --", "NYSE:SPL FI,1 --", "NYSE:SPL FI --", "NYSE:SPL FI,T --"):  # the chart, the bars, the depth and the tape
         desk.sees(f"{window} SPL JUN12 45 Call*")
     after = desk.market.last("SPL FI")
     assert after != before
     desk.until(lambda: newest_close("*SPL FI,T --*") == after, "the last price of the new option in the tape")
     desk.until(lambda: abs(float(newest_close("*SPL FI,1 --*") or 0) - float(after) / 2) < 0.006, "the same in today's shares in the bars")
+    desk.press("ctrl+shift+a")
+    desk.click(desk.sees("Last ?= 40.00 * Expired 06/03/2012*"), times=2)
+    desk.gets_keys("Untriggered Alert on NYSE:SPL FI")
+    desk.type("99\n")
+    desk.sees("NYSE:SPL FI (SPL JUN12 45 Call)", inside="Alerts")
+    desk.sees("Last >= 99.00  ", inside="Alerts")
+    desk.press("Escape")
     after = float(desk.market.last("SPL_14 JAN180C")) / 2
     desk.until(lambda: abs(float(newest_close("*SPL_14 JAN180C,D --*") or 0) - after) < 0.006, "the past of the option that kept its name")
 

@@ -66,4 +66,7 @@ with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before i
     desk.start()
     say_so()
     desk.press("ctrl+shift+a")
-    desk.sees("Last <= 3.00 * Expired 12/18/2026*", inside="Alerts*")
+    desk.click(desk.sees("Last <= 3.00 * Expired 12/18/2026*", inside="Alerts*"), times=2)
+    desk.gets_keys("Untriggered Alert on NYSE:XYZ XI")
+    desk.type("4\n")  # a new target would wait for ever
+    desk.answer("XYZ XI has expired.", "Return", inside="Ravolt")
