@@ -24,15 +24,19 @@ with Desk() as desk:
     desk.press("Escape")
     desk.sees("Last >= 999.00*", inside="Alerts*")
 
-    # One question may follow another.
-    desk.menu("View", "Preferences...")
-    desk.click("Alert Delivery", inside="Preferences")
-    box = desk.sees("Send email.*", inside="Preferences")
-    desk.click((box.left + 8, box.middle[1]))
-    desk.answer("Delivery of alerts by email*", "Return")
-    desk.answer("Be sure to configure*", "n")
-    desk.gets_keys("Preferences")
-    desk.press("Escape")
+    # One question may follow another. Both the dialog and, after it, the main window have the keys again, and not just by luck.
+    for _ in range(3):
+        desk.menu("View", "Preferences...")
+        desk.click("Alert Delivery", inside="Preferences")
+        box = desk.sees("Send email.*", inside="Preferences")
+        desk.click((box.left + 8, box.middle[1]))
+        desk.answer("Delivery of alerts by email*", "n")
+        desk.answer("Be sure to configure*", "n")
+        desk.gets_keys("Preferences")
+        desk.press("Escape")
+        desk.sees_no("Preferences", kind="Dialog")
+        desk.gets_keys(kind="RavoltMain")
+    desk.press("Delete")
     desk.sees("Last >= 999.00*", inside="Alerts*")
 
     # The list has the keys once it is opened, and Alt+F4 means it.

@@ -7,6 +7,7 @@
 #include <QDialog>
 #include <QEvent>
 #include <QTimer>
+#include <QWindow>
 
 #include <algorithm>
 
@@ -90,17 +91,28 @@ bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
     return false;
 }
 
-// A second question often follows the first at once. By then the desktop hasn't given the keys back to the window that asks both.
+// The window that the keys are on their way to. A second question often follows the first before the desktop tells that they are there.
 static QPointer<QWidget> s_keysAwaited;
 
-KeysBack::KeysBack() : m_before(s_keysAwaited ? s_keysAwaited.data() : QApplication::activeWindow()) {}
+static QWidget* WindowWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : QApplication::activeWindow(); }
 
-KeysBack::~KeysBack() {
+KeysBack::KeysBack(QWidget& dialog) : m_before(WindowWithKeys()) {
+    static const auto s_arrival = QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [](const QWindow* window) {
+        if (window && window->isVisible()) s_keysAwaited.clear();
+    });
+    dialog.winId(); // its window, which else is made as it shows
+    QObject::connect(dialog.windowHandle(), &QWindow::visibleChanged, this, [this, &dialog](bool visible) {
+        if (!visible) Give(dialog);
+    });
+}
+
+void KeysBack::Give(const QWidget& dialog) {
+    const QWidget* now = WindowWithKeys();
     const bool isInFront = QGuiApplication::applicationState() == Qt::ApplicationActive; // else the user is in another program
-    if (!isInFront || QApplication::activeWindow() == m_before || !m_before || !m_before->isVisible()) return;
+    if (!isInFront || !m_before || !m_before->isVisible()) return;
+    if (now && now != &dialog && now != m_before) return; // he has gone on to another window
     m_before->activateWindow();
     s_keysAwaited = m_before;
-    QTimer::singleShot(0, qApp, [] { s_keysAwaited.clear(); });
 }
 
 CWnd* DefaultDialogOwner() {

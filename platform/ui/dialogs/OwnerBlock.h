@@ -25,16 +25,15 @@ private:
     std::vector<HWND> m_blocked;
 };
 
-// After a dialog the window that was in front before has the keys again. Left to the desktop, they may go to any other window of the
-// program, and the next Delete with them.
-class KeysBack {
+// After a dialog the window that had the keys before has them again. It gets them while the dialog still shows: once that is gone the
+// desktop would choose, and may take any other window of the program, and the next Delete with it.
+class KeysBack : public QObject {
 public:
-    KeysBack();
-    ~KeysBack();
-    KeysBack(const KeysBack&) = delete;
-    KeysBack& operator=(const KeysBack&) = delete;
+    explicit KeysBack(QWidget& dialog); // as it is about to open
 
 private:
+    void Give(const QWidget& dialog);
+
     const QPointer<QWidget> m_before;
 };
 

@@ -25,11 +25,11 @@ static QWidget* ToolkitDialogInFront() {
 
 int RunToolkitDialog(QDialog& dialog, CWnd* owner) {
     CancelCapture();
-    const KeysBack back;
     if (!qobject_cast<QMessageBox*>(&dialog)) gallery::KeepWhenFinished(dialog); // a box is named by its text
     if (QWidget* around = ToolkitDialogInFront()) {                              // one toolkit dialog over another
         PutOver(dialog, *around);
         dialog.setWindowModality(Qt::WindowModal);
+        const KeysBack back(dialog);
         return dialog.exec();
     }
     if (!owner) owner = DefaultDialogOwner();
@@ -41,6 +41,7 @@ int RunToolkitDialog(QDialog& dialog, CWnd* owner) {
             dialog.setParent(nullptr);
         });
     }
+    const KeysBack back(dialog);
     OwnerBlock block(owner, &dialog);
     QEventLoop loop;
     QObject::connect(&dialog, &QDialog::finished, &loop, &QEventLoop::quit);
