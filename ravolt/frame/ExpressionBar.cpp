@@ -78,11 +78,14 @@ void ExpressionBar::RefreshWholeDay(const std::string& interval) {
 
 // ---- Reading
 
-// What a colon or a comma behind it was to begin was never typed.
+// What a colon or a comma behind it was to begin was never typed. "3,0" is 30 with a slip, but what "5,15" was to be nobody knows.
 std::string ExpressionBar::IntervalText() const {
     const CComboBox* box = IntervalBox();
-    const std::string text = box ? box->GetWindowText() : "";
-    return Trim(text.substr(0, std::min(text.find(':'), text.find_last_not_of(", ") + 1)));
+    std::string text = box ? box->GetWindowText() : "";
+    text = Trim(text.substr(0, std::min(text.find(':'), text.find_last_not_of(", ") + 1)));
+    std::string joined = text;
+    std::erase_if(joined, [](char character) { return character == ',' || character == ' '; });
+    return std::ranges::find(kUsualIntervals, joined) == std::end(kUsualIntervals) ? text : joined;
 }
 
 bool ExpressionBar::GetInterval(std::string& text) const {
@@ -179,13 +182,12 @@ void ExpressionBar::Show(std::string expression, const ShowExpressionOptions& op
     RefreshWholeDay(intervalBox->GetWindowText());
 }
 
-// The symbol stays in its box, for another try.
-bool ExpressionBar::RefusesInterval(bool behindComma) {
-    const std::string interval = IntervalText(), refusal = behindComma || StartsWithDigit(interval) ? IntervalRefusal(interval) : "";
+// All that was typed stays in the boxes, for another try. Beside the old interval the symbol would look as if a window showed it.
+bool ExpressionBar::RefusesInterval(bool isTyped) {
+    const std::string interval = IntervalText(), refusal = isTyped || StartsWithDigit(interval) ? IntervalRefusal(interval) : "";
     if (refusal.empty()) return false;
     m_frame.SetNote(refusal);
-    m_typed.interval = false;
-    IntervalBox()->SetWindowText(m_strToolbarInterval);
+    Enter(Phase::Interval);
     IntervalBox()->SetEditSel(0, -1);
     MessageBeep();
     return true;
@@ -225,7 +227,7 @@ static void KeepHeadlinesWindows(std::vector<CView*>& views) {
 void ExpressionBar::Apply() {
     if (Globals().m_bClientClosing) return;
     m_frame.SetNote("");
-    const bool isTyped = IsWriting(), behindComma = m_phase >= Phase::Comma;
+    const bool isTyped = IsWriting();
     Enter(Phase::Resting);
     if (isTyped && m_typed.symbol) NoteLinkedContract("", 0);
     if (isTyped) IntervalBox()->SetWindowText(IntervalText());
@@ -233,7 +235,7 @@ void ExpressionBar::Apply() {
     for (const auto& [box, inForce] : {std::pair(SymbolBox(), symbol), {IntervalBox(), interval}}) // an emptied box means what is in force
         if (isTyped && Trim(box->GetWindowText()).empty()) box->SetWindowText(inForce);
     std::string text;
-    if (RefusesInterval(behindComma) || !GetExpression(text, true, true)) return;
+    if (RefusesInterval(isTyped) || !GetExpression(text, true, true)) return;
     text = Trim(Upper(text));
     if (isTyped && m_strToolbarSymbol != symbol) m_frame.m_interruptions->ForgetRefusals();
     const CView* topView = Frame().GetTopView();

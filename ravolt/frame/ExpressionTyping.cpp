@@ -107,22 +107,17 @@ void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
     const bool begins = !IsWriting(), behindComma = m_phase >= Phase::Comma;
     Enter(behindComma ? Phase::BehindComma : Phase::Interval);
-    std::string typed = CleanText(intervalBox);
+    const std::string typed = CleanText(intervalBox);
     m_typed.interval = !typed.empty();
-    const bool hasSlip = typed.ends_with(',') || typed.ends_with(' '); // no symbol is a number; Backspace takes only the slip back
-    if (hasSlip && AllDigits(typed.substr(0, typed.find_last_not_of(", ") + 1))) return;
-    if (const size_t comma = typed.find(','); comma != typed.npos && AllDigits(typed.substr(0, comma))) {
-        const std::string interval = typed.substr(0, comma), symbol = Trim(typed.substr(comma + 1));
-        if (!behindComma && !StartsWithDigit(symbol) && symbolBox.IsWindowEnabled()) { // "5,IBM"
-            intervalBox.SetWindowText(interval);
-            RefreshWholeDay(interval);
-            return WriteSymbol(symbol);
+    if (const size_t end = typed.find_first_of(", "); end != typed.npos && AllDigits(typed.substr(0, end))) {
+        const std::string rest = Trim(typed.substr(end + 1));
+        const bool hasComma = typed[end] == ',', isSlip = rest.empty() || StartsWithDigit(rest); // no symbol is a number
+        if (!isSlip && hasComma && !behindComma && symbolBox.IsWindowEnabled()) {                // "5,IBM"
+            intervalBox.SetWindowText(typed.substr(0, end));
+            RefreshWholeDay(typed.substr(0, end));
+            return WriteSymbol(rest);
         }
-        const std::string joined = interval + symbol;
-        if (std::ranges::find(kUsualIntervals, joined) == std::end(kUsualIntervals)) return; // "5,15" is refused at Enter
-        typed = joined;                                                                      // "3,0"
-        intervalBox.SetWindowText(typed);
-        intervalBox.SetEditSel(int(typed.size()), int(typed.size()));
+        if (isSlip || hasComma) return; // Enter knows whether it is an interval. Until then Backspace takes only the slip back
     }
     std::string text = typed;
     const bool hadBlanks = std::erase(text, ' ') > 0, mayBeFormula = !behindComma && !typed.starts_with(' '); // "1 / XYZ"

@@ -169,11 +169,21 @@ TEST(ExpressionBar, ASlipBehindACommaCostsNothing) {
     frame.bar.Apply();
     EXPECT_EQ(view.expression, "MSFT,60");
     EXPECT_FALSE(frame.frame->m_wndStatusBar.GetPaneText(0).starts_with("99999"));
-    EXPECT_EQ(type("IBM,", {"3,", "3,0"}), "IBM,30");
-    EXPECT_EQ(type("MSFT,", {"5", "5,", "5,1", "5,15"}), "IBM,30") << "not 515 minutes";
-    EXPECT_TRUE(frame.frame->m_wndStatusBar.GetPaneText(0).starts_with("5,15 is no interval."));
-    for (const char* typed : {"1", "1,", "1,5"}) frame.Type(kInterval, typed);
-    EXPECT_EQ(frame.Text(kInterval), "15") << "the chart would show the number 1";
+    const std::pair<std::string, std::string> slips[] = {{"3,0", "30"}, {"3 0", "30"}, {"1,5", "15"}, {"1, 5", "15"},
+                                                         {"5,15", ""},  {"5 15", ""},  {"1,51", ""},  {"5x", ""}}; // empty: refused
+    for (const auto& [text, interval] : slips) {
+        frame.bar.Show("XYZ,2", {.apply = true});
+        frame.Type(kSymbol, "IBM,");
+        for (size_t length = 1; length <= text.size(); ++length) frame.Type(kInterval, text.substr(0, length));
+        frame.bar.Apply();
+        if (interval.empty()) frame.bar.Apply(); // Enter once more
+        EXPECT_EQ(view.expression, interval.empty() ? "XYZ,2" : "IBM," + interval) << text;
+        if (!interval.empty()) continue;
+        EXPECT_EQ(frame.Text(kSymbol) + "|" + frame.Text(kInterval), "IBM|" + text) << "beside the old interval IBM would seem to be shown";
+        EXPECT_TRUE(frame.frame->m_wndStatusBar.GetPaneText(0).starts_with(text + " is no interval."));
+        frame.Type(kInterval, "G"); // the next symbol
+        EXPECT_EQ(frame.Text(kSymbol) + "|" + frame.Text(kInterval), "G|2");
+    }
     for (const char* typed : {"5", "5,", "5, ", "5, G"}) frame.Type(kInterval, typed);
     EXPECT_EQ(frame.Text(kInterval), "5");
     EXPECT_EQ(type("GE", {}), "GE,5") << "the interval was typed first";
