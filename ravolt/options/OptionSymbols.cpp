@@ -47,7 +47,8 @@ std::string FutureOfOption(const std::string& symbol) {
     const auto option = ParseSymbol(GetSymbolWithoutPrefix(symbol));
     if (!option || option->kind != kSymbolFutureOption) return "";
     const auto& future = std::get<FuturesParts>(option->parts);
-    return Format("%s %d/%d %s", option->root, future.month, future.GetYear(), future.exchange);
+    const char month = kFuturesMonthLetters[size_t(future.month - 1)];
+    return Format("%s %c%d%s", option->root, month, future.GetYear() % kDecade, future.exchange.empty() ? "" : "-" + future.exchange);
 }
 
 int MonthCodeToYearMonth(const std::string& code) {

@@ -125,9 +125,9 @@ void EOptionView::ChangeSymbol(const std::string& text) {
 
 void EOptionView::ChangeUnderlying(const std::string& text) {
     std::string symbol = Trim(SymbolPart(text));
-    if (const std::string stock = StockOfOption(GetSymbolWithoutPrefix(symbol)), &shown = m_chain.Underlying().GetOpenedExpr();
-        !stock.empty())
-        symbol = IsSameSymbol(stock, shown) ? shown : stock;
+    const std::string stock = StockOfOption(GetSymbolWithoutPrefix(symbol)), &shown = m_chain.Underlying().GetOpenedExpr();
+    if (const std::string underlying = stock.empty() ? FutureOfOption(symbol) : stock; !underlying.empty())
+        symbol = IsSameSymbol(underlying, shown) ? shown : underlying;
     EndEdit();
     m_chain.ChangeUnderlying(symbol, m_settings);
     if (m_pane->ChangeSymbol(symbol)) {

@@ -62,6 +62,9 @@ TEST(OptionSymbols, TellTheirContracts) {
     EXPECT_EQ(ParseOptionSymbol("O:IBM 09A100.5"), (OptionContract{"IBM", 2019, 1, true, 100.5}));
     EXPECT_EQ(ParseOptionSymbol("O:$INDU 16X12300"), (OptionContract{"$INDU", 2016, 12, false, 12300}));
     for (const char* text : {"IBM AT", "O:IBM", "O:IBM 16", "O:IBM 16Y100"}) EXPECT_EQ(ParseOptionSymbol(text), OptionContract()) << text;
+    constexpr std::pair<const char*, const char*> kFutures[] = {
+        {"ES H7C85", "ES H7"}, {"CME:ES H17P8.5", "ES H7"}, {"ES H7", ""}, {"ES Z2026C85-CME", "ES Z6-CME"}, {"XYZ LH", ""}};
+    for (const auto& [option, future] : kFutures) EXPECT_EQ(FutureOfOption(option), future) << option;
     EXPECT_EQ(ParseOptionTitle("A/B JUN 5 Call"), (OptionContract{"A/B", 2016, 6, true, 5}));
     EXPECT_EQ(ParseOptionTitle("A/B JAN 5 Put"), (OptionContract{"A/B", 2017, 1, false, 5}));
     ClearTestClock();
