@@ -249,13 +249,7 @@ TEST_F(StudyCommands, OptionVolumeWritesItsListAndBearsACancelOrAClosedChart) {
     if (!live) return;
     constexpr UINT kDownload = 677;
     ASSERT_TRUE(Show("XYZ,D"));
-    bool opened = false;
-    drive::OnNextDialog(kDownload, [&](CDialog& dialog) { opened = drive::Click(dialog, IDCANCEL); });
-    CurveStudy& study = *Add(kOptionVolumeStudy);
-    ASSERT_TRUE(PumpFor(10000, [&] { return opened; }));
-    EXPECT_FALSE(study.Instances().front()->Set());
-
-    study.GetPane().Studies().RequestStudyData(study);
+    const CurveStudy& study = *Add(kOptionVolumeStudy);
     double max = 0, min = 0;
     EXPECT_TRUE(PumpFor(40000, [&] {
         study.GetValueRange(max, min, {});
@@ -265,15 +259,21 @@ TEST_F(StudyCommands, OptionVolumeWritesItsListAndBearsACancelOrAClosedChart) {
     ASSERT_TRUE(ReadWholeFile(OptionListPath("NYSE:XYZ"), list));
     EXPECT_THAT(list, testing::AllOf(testing::HasSubstr(" Put  \r\r\n#CALLS"), testing::EndsWith(" Call  \r\r\n")));
 
-    ASSERT_TRUE(Show("XYZ - IBM,D")); // has no options, so the next download is that of IBM
-    PumpPastTimers(100);
+    bool cancelled = false;
     drive::OnNextDialog(kDownload, [&](CDialog& dialog) {
-        EXPECT_THAT(dialog.GetWindowText(), testing::Not(testing::HasSubstr("XYZ")));
-        chart->GetParentFrame()->DestroyWindow();
-        opened = false;
+        EXPECT_EQ(dialog.GetWindowText(), "Downloading Options for ZZTOP");
+        cancelled = drive::Click(dialog, IDCANCEL);
     });
+    constexpr int kUntilShown = 1200;
+    ASSERT_TRUE(Show("XYZ - IBM,D")); // has no options
+    PumpPastTimers(kUntilShown);
+    CDlgDownloadingOptionChain priceless("ZZTOP", {}, [] { ADD_FAILURE(); });
+    priceless.Start();
+    EXPECT_TRUE(PumpFor(10000, [&] { return cancelled && !priceless.m_hWnd; }));
+
     chart->SetExpression("IBM,D", true, false);
-    EXPECT_TRUE(PumpFor(40000, [&] { return !opened; }));
+    chart->GetParentFrame()->DestroyWindow();
+    PumpPastTimers(100);
     EXPECT_THAT(live->boxes, testing::IsEmpty());
 }
 

@@ -11,7 +11,9 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/WinApp.h"
 #include "ravolt/base/ExprLink.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
 
 #include <algorithm>
@@ -68,22 +70,33 @@ constexpr UINT kTimer = 1;
 void CDlgDownloadingOptionChain::Release::operator()(SnapshotSet* set) const { pArkwellClient->DeleteSnapshotSet(set); }
 void CDlgDownloadingOptionChain::Release::operator()(SymbolSet* set) const { pArkwellClient->DeleteSymbolSet(set); }
 
-CDlgDownloadingOptionChain::CDlgDownloadingOptionChain(std::string symbol, OptionListLimits limits)
-    : CDialog(677, "Downloading Option Chain", kRows), m_symbol(std::move(symbol)), m_limits(limits) {}
+CDlgDownloadingOptionChain::CDlgDownloadingOptionChain(std::string symbol, OptionListLimits limits, std::function<void()> written)
+    : CDialog(677, "Downloading Option Chain", kRows), m_symbol(std::move(symbol)), m_limits(limits), m_written(std::move(written)) {
+    m_hidden = true;
+}
 
-BOOL CDlgDownloadingOptionChain::OnInitDialog() {
+void CDlgDownloadingOptionChain::Start() {
     constexpr UINT kLookEveryMs = 25;
-    const BOOL focusFirst = CDialog::OnInitDialog();
-    SetWindowText("Downloading Options for " + SymbolPart(m_symbol));
-    if (const int error = CreateFolder(GetOptionsFolder()); error != kFileOk && error != kFileExists) {
-        End(IDCANCEL, Format("Unable to create Options directory %s: Error %d", GetOptionsFolder(), error));
-        return focusFirst;
-    }
+    if (const int error = CreateFolder(GetOptionsFolder()); error != kFileOk && error != kFileExists)
+        return Frame().TellLater(Format("Unable to create Options directory %s: Error %d", GetOptionsFolder(), error));
     m_underlying.reset(pArkwellClient->CreateSnapshotSet(SymbolPart(m_symbol).c_str()));
-    if (m_underlying) m_underlying->Init();
+    if (!m_underlying || !Create(AfxGetMainWnd())) return; // a dialog that is open would take it along
+    m_underlying->Init();
     m_openedTick = TickCount64();
     SetTimer(kTimer, kLookEveryMs, [this] { Advance(); });
-    return focusFirst;
+}
+
+BOOL CDlgDownloadingOptionChain::OnInitDialog() {
+    CDialog::OnInitDialog();
+    SetWindowText("Downloading Options for " + SymbolPart(m_symbol));
+    return FALSE; // the focus stays where it is
+}
+
+void CDlgDownloadingOptionChain::OnDestroy() {
+    m_options.reset();
+    m_chain.reset();
+    m_underlying.reset();
+    CDialog::OnDestroy();
 }
 
 static std::string TitleOf(const SnapshotSet* quote) {
@@ -102,15 +115,22 @@ static bool HasTitle(const SnapshotSet* quote) {
 
 // The underlying's quote comes first, then the chain, then the title of each option.
 void CDlgDownloadingOptionChain::Advance() {
-    constexpr uint64_t kPatienceMs = 30'000;
-    if (!m_underlying || (!m_chain && !m_underlying->IsRequestPending() && !AskForChain())) return End(IDCANCEL);
+    constexpr uint64_t kShownAfterMs = 1000, kPatienceMs = 30'000;
+    if (!m_chain && !m_underlying->IsRequestPending() && !AskForChain()) {
+        DestroyWindow();
+        return;
+    }
     if (m_chain && !m_options && !m_chain->IsRequestPending()) AskForTitles();
 
-    const bool late = TickCount64() - m_openedTick > kPatienceMs, usable = m_options && LastPrice();
+    const uint64_t waited = TickCount64() - m_openedTick;
+    const bool late = waited > kPatienceMs, usable = m_options && LastPrice();
     if (usable && (late || std::ranges::all_of(*m_options, [](const Option& option) { return HasTitle(option.quote.get()); })))
-        WriteList();
-    else if (late)
-        End(IDCANCEL, "Data request took too long.");
+        return WriteList();
+    if (late) {
+        Frame().TellLater(Format("The options of %s could not be listed: Data request took too long.", SymbolPart(m_symbol)));
+        DestroyWindow();
+    } else if (waited > kShownAfterMs && !IsWindowVisible())
+        ShowWindow(SW_SHOWNA);
 }
 
 bool CDlgDownloadingOptionChain::AskForChain() {
@@ -147,14 +167,10 @@ void CDlgDownloadingOptionChain::WriteList() {
     std::tm today = {};
     LocalTime(Now(), today);
     const std::string path = OptionListPath(m_symbol);
-    KillTimer(kTimer);
     const bool written = WriteWholeFile(path, OptionListText(options, *LastPrice(), m_limits, today));
-    if (!written) TellUnsaved("The list of options", path);
-    End(written ? IDOK : IDCANCEL);
-}
-
-void CDlgDownloadingOptionChain::End(int result, const std::string& message) {
-    KillTimer(kTimer);
-    if (!message.empty()) AfxMessageBox(message);
-    EndDialog(result);
+    DestroyWindow();
+    if (written)
+        m_written();
+    else
+        TellUnsaved("The list of options", path);
 }

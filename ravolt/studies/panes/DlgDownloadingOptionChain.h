@@ -1,8 +1,10 @@
-// Waits for the options of an underlying and writes those nearest the money as a symbol list. It ends with OK when the file is there.
+// Waits for the options of an underlying and writes those nearest the money as a symbol list. It shows itself only when that takes long,
+// and never takes the keys: its chart may follow clicks in a list, behind which the user types on.
 #pragma once
 #include "platform/ui/include/Dialog.h"
 
 #include <ctime>
+#include <functional>
 #include <optional>
 
 class SnapshotSet;
@@ -23,10 +25,12 @@ std::string OptionListPath(const std::string& symbol);
 
 class CDlgDownloadingOptionChain : public CDialog {
 public:
-    explicit CDlgDownloadingOptionChain(std::string symbol, OptionListLimits limits = {});
+    CDlgDownloadingOptionChain(std::string symbol, OptionListLimits limits, std::function<void()> written);
+    void Start(); // ends with the object, with Cancel, or when the file is there
 
 protected:
     BOOL OnInitDialog() override;
+    void OnDestroy() override;
 
 private:
     struct Release {
@@ -43,10 +47,10 @@ private:
     void AskForTitles();
     std::optional<double> LastPrice() const;
     void WriteList();
-    void End(int result, const std::string& message = "");
 
     const std::string m_symbol;
     const OptionListLimits m_limits;
+    const std::function<void()> m_written;
     uint64_t m_openedTick = 0;
     std::unique_ptr<SnapshotSet, Release> m_underlying;
     std::unique_ptr<SymbolSet, Release> m_chain;

@@ -1,7 +1,6 @@
 // The volume of the calls and the puts nearest the money. Each request first downloads the list of those options.
 #include "ECommon/EPrice.h"
 #include "client/include/Formula.h"
-#include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Services.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/ReadableColor.h"
@@ -38,17 +37,14 @@ StudyPlan PlanVolumes(const OptionVolume& s, const std::string& symbol) {
 class OptionVolumes : public StudyInstance {
 public:
     using StudyInstance::StudyInstance;
-    ~OptionVolumes() override { CancelWait(); }
 
-    // The caller is in the middle of its walk over the panes, which must not be interrupted by a dialog.
     void Request(const std::string& expression, bool tickChart) override {
-        constexpr UINT kSoonMs = 20;
         if (FindTopLevelComma(expression) == std::string::npos) return;
         StudyInstance::Request(expression, true);
-        CancelWait();
-        m_wanted = std::make_shared<std::string>(expression);
-        const bool hasOptions = !IsFormula(SymbolPart(expression).c_str()); // else the dialog would wait for half a minute
-        if (!tickChart && hasOptions) m_timer = SetThreadTimer(kSoonMs, [this] { Download(); });
+        m_download.reset();
+        if (tickChart || IsFormula(SymbolPart(expression).c_str())) return;
+        m_expression = expression;
+        Download();
     }
 
     void Draw(CDC& dc, bool) override {
@@ -73,26 +69,17 @@ public:
     }
 
 private:
-    void CancelWait() {
-        if (m_timer) KillThreadTimer(std::exchange(m_timer, 0));
-    }
-
     void Download() {
-        static bool s_downloading = false; // the charts of a workspace take turns
-        if (std::exchange(s_downloading, true)) return;
-        CancelWait();
-        const std::weak_ptr<std::string> stillWanted = m_wanted;
-        const std::string expression = *m_wanted;
-        CDlgDownloadingOptionChain dialog(SymbolPart(expression), {.months = 6, .distances = 8});
-        const bool written = dialog.DoModal() == IDOK;
-        s_downloading = false;
-        if (!written || stillWanted.expired()) return;
-        StudyInstance::Request(expression, false);
-        m_pane.RefreshAll();
+        constexpr OptionListLimits kLimits{.months = 6, .distances = 8};
+        m_download = std::make_unique<CDlgDownloadingOptionChain>(SymbolPart(m_expression), kLimits, [this] {
+            StudyInstance::Request(m_expression, false);
+            m_pane.RefreshAll();
+        });
+        m_download->Start();
     }
 
-    std::shared_ptr<std::string> m_wanted; // ends with the next request or with the study, also while the dialog is open
-    UINT m_timer = 0;
+    std::string m_expression;
+    std::unique_ptr<CDlgDownloadingOptionChain> m_download;
 };
 
 StudyKind Kind() {
