@@ -1,6 +1,8 @@
 // The volume of the calls and the puts nearest the money. Each request first downloads the list of those options.
 #include "ECommon/EPrice.h"
+#include "client/include/ArkwellClient.h"
 #include "client/include/Formula.h"
+#include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Services.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/ReadableColor.h"
@@ -37,14 +39,19 @@ StudyPlan PlanVolumes(const OptionVolume& s, const std::string& symbol) {
 class OptionVolumes : public StudyInstance {
 public:
     using StudyInstance::StudyInstance;
+    ~OptionVolumes() override { StopFollowing(); }
 
     void Request(const std::string& expression, bool tickChart) override {
+        constexpr UINT kMinuteMs = 60'000;
         if (FindTopLevelComma(expression) == std::string::npos) return;
         StudyInstance::Request(expression, true);
-        m_download.reset();
+        StopFollowing();
         if (tickChart || IsFormula(SymbolPart(expression).c_str())) return;
         m_expression = expression;
         Download();
+        m_timer = SetThreadTimer(kMinuteMs, [this] {
+            if (m_day != DayOfLists()) Download();
+        });
     }
 
     void Draw(CDC& dc, bool) override {
@@ -69,8 +76,17 @@ public:
     }
 
 private:
+    void StopFollowing() {
+        if (m_timer) KillThreadTimer(std::exchange(m_timer, 0));
+        m_download.reset();
+    }
+
+    // Other options are nearest after an expiration. The service goes on listing those that are over for some hours of the night.
+    static ETime DayOfLists() { return ETime(pArkwellClient->GetServerETime() - 4 * ETime::kHour).GetDate(); }
+
     void Download() {
         constexpr OptionListLimits kLimits{.months = 6, .distances = 8};
+        m_day = DayOfLists();
         m_download = std::make_unique<CDlgDownloadingOptionChain>(SymbolPart(m_expression), kLimits, [this] {
             StudyInstance::Request(m_expression, false);
             m_pane.RefreshAll();
@@ -79,7 +95,9 @@ private:
     }
 
     std::string m_expression;
+    ETime m_day; // of the list
     std::unique_ptr<CDlgDownloadingOptionChain> m_download;
+    UINT m_timer = 0;
 };
 
 StudyKind Kind() {
