@@ -135,8 +135,7 @@ void GridView::AutoSize(bool width, bool height) {
     if (height) size.cy = content.cy + (!width && size.cx < content.cx ? GetSystemMetrics(SM_CYHSCROLL) : 0);
     if (!frame->SizeToClient(size.cx, size.cy)) return;
 
-    // Each bar may be needed only because the other takes room, so both go before either is asked for again.
-    for (const int bar : {SB_VERT, SB_HORZ}) SetScrollRange(bar, 0, 0);
+    HideBars();
     ResetView();
 }
 
@@ -146,6 +145,13 @@ void GridView::UpdateVerticalBar() {
     const int visible = VisibleLines();
     SetScrollInfo(SB_VERT,
                   {.nMax = std::max({LineCount(), m_cursorLine, m_topLine + visible}), .nPage = UINT(visible + 1), .nPos = m_topLine});
+}
+
+// Each bar may be needed only because the other takes room, so both go before either is asked for again.
+void GridView::HideBars() {
+    m_updatingBars = true;
+    for (const int bar : {SB_VERT, SB_HORZ}) SetScrollRange(bar, 0, 0);
+    m_updatingBars = false;
 }
 
 void GridView::UpdateBars() {
@@ -181,7 +187,15 @@ int GridView::TopForCursor() const {
 }
 
 // No line stays hidden above while there is room below the last one, except for a cursor that stands there.
-void GridView::FillWithLines() { ScrollTo(std::min(m_topLine, std::max(LastPage(), IsCursorInSight() ? TopForCursor() : 0))); }
+void GridView::FillWithLines() {
+    const CSize room = GetWindowRect().Size();
+    const bool needsNoBars = m_columns.First() == 0 && m_columns.UsedWidth() <= room.cx
+                             && LinesTop() + std::max(LineCount(), m_cursorLine) * LineHeight() <= room.cy;
+    const bool hidesBars = needsNoBars && m_topLine > 0 && !m_updatingBars && !IsEditing();
+    if (hidesBars) HideBars();
+    ScrollTo(std::min(m_topLine, std::max(LastPage(), IsCursorInSight() ? TopForCursor() : 0)));
+    if (hidesBars) UpdateBars();
+}
 
 void GridView::ScrollToColumn(int first) {
     EndEdit();
@@ -318,6 +332,7 @@ void GridView::SetGridFont(const LOGFONT& font) {
     m_textHeight = std::max(CellPainter(dc, m_font).TextHeight(), 1);
     m_columns.SetStandardWidth(ColumnWidthFor("", "000000000"));
     OnLookChanged();
+    FillWithLines();
     Relayout();
 }
 

@@ -193,6 +193,7 @@ private:
     int TitleHeight() const { return m_textHeight + 4; }
     CRect GridArea() const;
     void Relayout();
+    void HideBars();
     void UpdateBars();
     int TopForCursor() const;
     void FillWithLines();

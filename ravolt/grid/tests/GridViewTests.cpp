@@ -145,6 +145,28 @@ TEST_F(Grid, NoLineStaysHiddenAboveFreeRoom) {
     EXPECT_EQ(std::pair(grid->TopLine(), grid->CursorLine()), std::pair(0, visible)) << "on the empty line for the next symbol";
     grid->SendMessage(WM_KEYDOWN, VK_DOWN);
     EXPECT_EQ(topWith(visible), 2) << "the cursor stays in sight";
+
+    grid->lines = visible + 3;
+    grid->SendMessage(WM_KEYDOWN, VK_END);
+    ASSERT_GT(grid->TopLine(), 0);
+    LOGFONT font = grid->GridFont();
+    font.lfHeight /= 2;
+    grid->SetGridFont(font);
+    EXPECT_EQ(grid->TopLine(), 0) << "in a smaller font";
+}
+
+TEST_F(Grid, BarsThatOnlyNeedEachOtherHideNoLine) {
+    constexpr int kWhole = 9;
+    ShownView<TestGrid> exact{{400, grid->LinesTop() + kWhole * grid->LineHeight()}};
+    exact->strip.Assign({{0, 130}, {1, 130}, {2, 130}});
+    exact->lines = kWhole + 1;
+    exact->ColumnsChanged();
+    exact->SendMessage(WM_KEYDOWN, VK_END);
+    ASSERT_GT(exact->TopLine(), 0);
+    exact->lines = kWhole;
+    exact->SendMessage(WM_KEYDOWN, VK_UP);
+    exact->LinesChanged();
+    EXPECT_EQ(std::pair(exact->TopLine(), exact->VisibleLines()), std::pair(0, kWhole));
 }
 
 TEST_F(Grid, PrintsEachCellOnce) {
