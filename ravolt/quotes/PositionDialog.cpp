@@ -210,4 +210,12 @@ bool AgreesToLoseEntries(CWnd& window, const QuoteRecord& row) {
     return window.MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }
 
-int AskToKeepPosition(CWnd& window) { return window.MessageBox("Keep the position?", "", MB_YESNOCANCEL | MB_ICONQUESTION); }
+int AskToKeepPosition(CWnd& window, const QuoteRecord& held, const QuoteRecord& typed) {
+    const std::string from = held.GetExpr(), to = typed.GetExpr();
+    const std::string question = Format("Take the position in %s over to %s?\n\n"
+                                        "Yes: %s has it from now on, with the price paid for %s.\n"
+                                        "No: the position is deleted.\n"
+                                        "Cancel: the row stays %s.",
+                                        from, to, to, from, from);
+    return window.MessageBox(question, "", MB_YESNOCANCEL | MB_DEFBUTTON3 | MB_ICONQUESTION);
+}

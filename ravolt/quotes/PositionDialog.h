@@ -36,4 +36,5 @@ private:
 
 // The row may go while these questions stand.
 bool AgreesToLoseEntries(CWnd& window, const QuoteRecord& row);
-int AskToKeepPosition(CWnd& window); // for another symbol that is typed over the row's; IDCANCEL: it stays as it is
+// `typed` comes in place of `held`. IDYES: with its position; IDNO: without; IDCANCEL: the row stays as it is
+int AskToKeepPosition(CWnd& window, const QuoteRecord& held, const QuoteRecord& typed);

@@ -115,7 +115,7 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
         if (!row->IsQuote()) row->m_colors = old->m_colors;
     }
     if (row && row->IsQuote() && old && old->GetPosition().IsHeld()) {
-        const int answer = AskToKeepPosition(*this);
+        const int answer = AskToKeepPosition(*this, *old, *row);
         if (answer == IDCANCEL || m_rows.At(line) != old) return false;
         if (answer == IDYES) row->CopyEntries(*old);
     } else if (!MayLose(old))

@@ -227,7 +227,7 @@ TEST_F(Sheet, WhatTheUserHasEnteredOutlivesItsSymbolAndItsList) {
     retype("f");
     EXPECT_THAT(boxes, ElementsAre());
     retype("FORD");
-    EXPECT_THAT(boxes, ElementsAre("Keep the position?"));
+    EXPECT_THAT(boxes, ElementsAre(testing::StartsWith("Take the position in NYSE:F over to FORD?")));
     EXPECT_EQ(Labels(*sheet)[0] + shares(0) + Shown(*sheet, 0, Field::Comment), "FORD100mine");
     retype("");
     EXPECT_EQ(boxes.back(), "Delete the position in FORD?");
