@@ -51,6 +51,8 @@ public:
     bool IsCursorPlaced() const { return m_cursorPlaced; }
     void HoldCursor() { m_cursorPlaced = true; }
     void MoveCursorAlong(int line); // to where that stands now
+    // No other symbol was typed or clicked elsewhere since the cursor was placed; else the expression bar names that one.
+    bool IsCursorLatest() const { return m_cursorIsLatest; }
     bool IsCursorInSight() const { return m_cursorLine >= m_topLine && m_topLine >= TopForCursor(); }
 
     // ---- After changes. Refreshes are gathered and drawn once a turn; those of hidden cells cost nothing.
@@ -238,9 +240,9 @@ private:
 
     int m_topLine = 0, m_cursorLine = 0, m_wheelRest = 0;
     bool m_cursorPlaced = false;
-    bool m_cursorIsLatest = true; // no other symbol was typed or clicked elsewhere since
-    std::string m_namedSymbol;    // in the expression bar
-    bool m_wasLeft = false;       // for another window, whose symbol the expression bar shows since
+    bool m_cursorIsLatest = true;
+    std::string m_namedSymbol; // in the expression bar
+    bool m_wasLeft = false;    // for another window, whose symbol the expression bar shows since
 
     // What the last paint has left on the screen, line by line. No lines while the next paint is awaited.
     std::vector<ShownCell> m_shown;

@@ -131,7 +131,7 @@ void EOptionView::InsertRow(const std::string& text) {
 void EOptionView::DeleteRow(bool keepPlace) {
     const RowHold hold(*this);
     const OptionRecord* row = CursorRow();
-    if (row && row->HasEntries() && (!AgreesToLoseEntries(*this, *row) || CursorRow() != row)) return;
+    if (!AgreesToDelete(*this, row) || CursorRow() != row) return;
     const int index = m_lines.RowIndexAt(CursorLine(), m_columns.editRecordOpRecType);
     if (keepPlace) {
         StopSorting();

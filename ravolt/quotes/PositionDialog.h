@@ -3,6 +3,7 @@
 #include "platform/ui/include/Dialog.h"
 #include "ravolt/quotes/Position.h"
 
+class GridView;
 class LiveRow;
 class QuoteRecord;
 
@@ -36,5 +37,8 @@ private:
 
 // The row may go while these questions stand.
 bool AgreesToLoseEntries(CWnd& window, const QuoteRecord& row);
+// Before the row under the cursor is deleted; one out of sight is only shown. Asks when something was entered there, and when the
+// expression bar names another symbol, which the user may mean.
+bool AgreesToDelete(GridView& view, const QuoteRecord* row);
 // `typed` comes in place of `held`. IDYES: with its position; IDNO: without; IDCANCEL: the row stays as it is
 int AskToKeepPosition(CWnd& window, const QuoteRecord& held, const QuoteRecord& typed);

@@ -112,7 +112,7 @@ private:
     QuoteRecord* CurrentQuote() const { return m_rows.QuoteAt(CursorLine()); }
     int FirstCommentColumn() const;
     const QuoteRecord* ChosenRow() const { return IsCursorPlaced() ? m_rows.At(CursorLine()) : nullptr; }
-    bool MayLose(const QuoteRecord* row); // under the cursor. One out of sight is only shown; asks when something was entered there
+    bool MayDelete(); // the row under the cursor
     void StopSorting();
     void InsertRow(const std::string& text);
     void DeleteRow();

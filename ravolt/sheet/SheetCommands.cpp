@@ -109,22 +109,20 @@ void EQuoteView::InsertRow(const std::string& text) {
     if (m_rows.Insert(CursorLine(), m_rows.Make(text))) RowsChanged();
 }
 
-bool EQuoteView::MayLose(const QuoteRecord* row) {
-    if (!IsCursorInSight()) return SetCursorLine(CursorLine()), false;
-    if (!row || !row->HasEntries()) return true;
+bool EQuoteView::MayDelete() {
     const RowHold hold(*this);
-    return AgreesToLoseEntries(*this, *row) && m_rows.At(CursorLine()) == row;
+    const QuoteRecord* row = m_rows.At(CursorLine());
+    return AgreesToDelete(*this, row) && m_rows.At(CursorLine()) == row;
 }
 
 void EQuoteView::DeleteRow() {
-    if (CursorLine() >= m_rows.Count()) return;
-    if (!MayLose(m_rows.At(CursorLine()))) return;
+    if (CursorLine() >= m_rows.Count() || !MayDelete()) return;
     m_rows.Delete(CursorLine());
     RowsChanged();
 }
 
 void EQuoteView::ClearRow() {
-    if (!MayLose(m_rows.At(CursorLine()))) return;
+    if (!MayDelete()) return;
     StopSorting();
     AddRowFromExpression(CursorLine(), "");
 }

@@ -36,8 +36,15 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.sees("No window follows the interval now.*")
     desk.until(lambda: desk.field("Interval:").text == "5", "the chart's interval in its box")
     desk.press("Delete")
+    desk.answer(f"Delete *{chosen}[?]", "Return")  # he may mean the one that he has typed
+    assert chosen in symbols()
+    desk.press("Delete")
+    desk.answer(f"Delete *{chosen}[?]", "y")
     desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}")
     assert desk.field("Interval:").text == "5"
+    left = len(symbols())
+    desk.press("Delete")  # the next one is what the bar names now
+    desk.until(lambda: len(symbols()) == left - 1, "a sheet without the next one")
 
     # An unknown one is told in the status line, and the first arrow gives the keys to the rows.
     desk.type("GE\n")  # which is in no row
