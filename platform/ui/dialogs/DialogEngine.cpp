@@ -116,7 +116,6 @@ bool DialogEngine::IsOneEnding() { return s_innermost && s_innermost->m_ended; }
 
 int DialogEngine::RunModal(CWnd* owner) {
     const HWND above = owner ? owner->m_hWnd : 0;
-    const KeysBack back(*m_dialog.Peer()->Widget());
     QEventLoop loop;
     OwnerBlock block(owner, m_dialog.Peer()->Widget());
     m_loop = &loop;

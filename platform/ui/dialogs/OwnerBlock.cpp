@@ -10,10 +10,16 @@
 #include <QWindow>
 
 #include <algorithm>
+#include <ranges>
 
 static std::vector<OwnerBlock*> s_blocks; // the newest last
 
-OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog) {
+// The window that the keys are on their way to. A second question often follows the first before the desktop tells that they are there.
+static QPointer<QWidget> s_keysAwaited;
+
+static QWidget* WindowWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : QApplication::activeWindow(); }
+
+OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog), m_before(WindowWithKeys()) {
     for (CWnd* wnd = owner; wnd; wnd = wnd->GetOwner()) {
         Block(*wnd);
         for (QWidget* top : QApplication::topLevelWidgets()) // a floating bar gives the commands of its frame
@@ -22,15 +28,25 @@ OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog) {
     }
     qApp->installEventFilter(this);
     s_blocks.push_back(this);
+
+    static const auto s_arrival = connect(qApp, &QGuiApplication::focusWindowChanged, [](const QWindow* window) {
+        if (window && window->isVisible()) s_keysAwaited.clear();
+    });
+    dialog->winId(); // its window, which else is made as it shows
+    connect(dialog->windowHandle(), &QWindow::visibleChanged, this, [this, dialog](bool visible) {
+        if (visible) return;
+        if (qobject_cast<QDialog*>(dialog)) Lift(); // its caller goes on only after any newer dialog
+        GiveKeysBack(*dialog);
+    });
 }
 
 void OwnerBlock::Block(CWnd& wnd) {
-    if (!wnd.IsWindowEnabled()) return;
+    if (!wnd.IsWindowEnabled() && !NewestOver(wnd.m_hWnd)) return;
     m_blocked.push_back(wnd.m_hWnd);
     wnd.EnableWindow(FALSE);
 }
 
-// A toolkit dialog over another is that one's child, and has no block of its own.
+// A toolkit dialog over another is that one's child, and blocks nothing by itself.
 static QDialog& Topmost(QDialog& dialog) {
     for (QDialog* over : dialog.findChildren<QDialog*>(QString(), Qt::FindDirectChildrenOnly))
         if (over->isVisible()) return Topmost(*over);
@@ -50,69 +66,58 @@ bool CancelTopDialog() {
 void OwnerBlock::Lift() {
     std::erase(s_blocks, this);
     for (HWND window : std::exchange(m_blocked, {}))
-        if (CWnd* wnd = CWnd::FromWindowHandle(window)) wnd->EnableWindow(TRUE);
+        if (CWnd* wnd = CWnd::FromWindowHandle(window); wnd && !NewestOver(window)) wnd->EnableWindow(TRUE);
 }
 
-bool OwnerBlock::Blocks(HWND window) const { return std::ranges::count(m_blocked, window); }
-
-// The dialog itself, or the last of those that were opened over it: only that one takes keys.
-QWidget* OwnerBlock::Front() const {
-    const WindowPeer* peer = WindowPeer::Of(m_dialog);
-    const auto over = std::ranges::find_if(s_blocks, [&](const OwnerBlock* block) { return peer && block->Blocks(peer->Handle()); });
-    if (over != s_blocks.end()) return (*over)->Front();
-    auto* dialog = qobject_cast<QDialog*>(m_dialog.data());
-    return dialog ? &Topmost(*dialog) : m_dialog.data();
+OwnerBlock* OwnerBlock::NewestOver(HWND window) {
+    const auto blocks = std::views::reverse(s_blocks);
+    const auto newest = std::ranges::find_if(blocks, [&](const OwnerBlock* block) { return std::ranges::count(block->m_blocked, window); });
+    return newest == blocks.end() ? nullptr : *newest;
+}
+// The window itself, unless a dialog blocks it.
+QWidget& OwnerBlock::Front(QWidget& window) {
+    const WindowPeer* peer = WindowPeer::Of(&window);
+    const OwnerBlock* over = peer ? NewestOver(peer->Handle()) : nullptr;
+    QWidget& front = over && over->m_dialog ? *over->m_dialog : window;
+    auto* toolkit = qobject_cast<QDialog*>(&front);
+    return toolkit ? Topmost(*toolkit) : front;
 }
 
 // While a dialog opens, the desktop still gives the keys to the window below. They are meant for the dialog already.
-bool OwnerBlock::PassKeyOn(const QWidget& widget, QEvent& event) const {
-    const WindowPeer* below = WindowPeer::Of(widget.window());
-    QWidget* dialog = below && Blocks(below->Handle()) ? Front() : nullptr;
-    if (!dialog || !dialog->isVisible()) return false;
-    QWidget* field = dialog->focusWidget();
-    QCoreApplication::sendEvent(field ? field : dialog, &event);
+bool OwnerBlock::PassKeyOn(QWidget& widget, QEvent& event) {
+    QWidget& dialog = Front(*widget.window());
+    if (&dialog == widget.window() || !dialog.isVisible()) return false;
+    QWidget* field = dialog.focusWidget();
+    QCoreApplication::sendEvent(field ? field : &dialog, &event);
     event.accept(); // else the windows around the one below are asked, too
     return true;
 }
 
 bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
-    if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease)
-        return object->isWidgetType() && PassKeyOn(*static_cast<QWidget*>(object), *event);
-    if (event->type() != QEvent::WindowActivate || m_blocked.empty() || !object->isWidgetType()) return false;
-    const WindowPeer* peer = WindowPeer::Of(static_cast<QWidget*>(object));
-    const bool blocked = peer && peer->Widget() == object && Blocks(peer->Handle()), covered = object == m_dialog && object != Front();
-    if (!blocked && !covered) return false;
-    QTimer::singleShot(0, this, [this] {
-        QWidget* dialog = m_blocked.empty() ? nullptr : Front();
-        if (!dialog || !dialog->isVisible()) return;
-        dialog->raise();
-        dialog->activateWindow();
+    if (!object->isWidgetType() || s_blocks.empty() || s_blocks.back() != this) return false; // the newest sees to all
+    auto* widget = static_cast<QWidget*>(object);
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) return PassKeyOn(*widget, *event);
+    if (event->type() != QEvent::WindowActivate || !widget->isWindow() || &Front(*widget) == widget) return false;
+    QTimer::singleShot(0, widget, [widget] {
+        QWidget& dialog = Front(*widget);
+        if (&dialog == widget || !dialog.isVisible()) return;
+        dialog.raise();
+        dialog.activateWindow();
     });
     return false;
 }
 
-// The window that the keys are on their way to. A second question often follows the first before the desktop tells that they are there.
-static QPointer<QWidget> s_keysAwaited;
-
-static QWidget* WindowWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : QApplication::activeWindow(); }
-
-KeysBack::KeysBack(QWidget& dialog) : m_before(WindowWithKeys()) {
-    static const auto s_arrival = QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [](const QWindow* window) {
-        if (window && window->isVisible()) s_keysAwaited.clear();
-    });
-    dialog.winId(); // its window, which else is made as it shows
-    QObject::connect(dialog.windowHandle(), &QWindow::visibleChanged, this, [this, &dialog](bool visible) {
-        if (!visible) Give(dialog);
-    });
-}
-
-void KeysBack::Give(const QWidget& dialog) {
+void OwnerBlock::GiveKeysBack(const QWidget& dialog) {
+    for (OwnerBlock* newer : s_blocks)
+        if (newer->m_before == &dialog) newer->m_before = m_before;
     const QWidget* now = WindowWithKeys();
     const bool isInFront = QGuiApplication::applicationState() == Qt::ApplicationActive; // else the user is in another program
     if (!isInFront || !m_before || !m_before->isVisible()) return;
     if (now && now != &dialog && now != m_before) return; // he has gone on to another window
-    m_before->activateWindow();
-    s_keysAwaited = m_before;
+    QWidget& next = Front(*m_before);
+    if (&next == &dialog || !next.isVisible()) return;
+    next.activateWindow();
+    s_keysAwaited = &next;
 }
 
 CWnd* DefaultDialogOwner() {

@@ -1,5 +1,7 @@
 // While a dialog or message box is open the windows that it belongs to take no input, nor do their floating bars; all others stay usable.
-// Whoever activates a blocked one gets the dialog instead, and so do its keys.
+// Whoever activates a blocked one gets the newest dialog over it instead, and so do its keys.
+// After the dialog the window that had the keys before has them again. It gets them while the dialog still shows: once that is gone the
+// desktop would choose, and may take any other window of the program, and the next Delete with it.
 #pragma once
 #include "platform/ui/include/Wnd.h"
 
@@ -9,7 +11,7 @@
 
 class OwnerBlock : public QObject {
 public:
-    OwnerBlock(CWnd* owner, QWidget* dialog);
+    OwnerBlock(CWnd* owner, QWidget* dialog); // as it is about to open
     ~OwnerBlock() override { Lift(); }
     void Lift(); // before the dialog goes, so that its owner can take the focus
     QWidget* Dialog() const { return m_dialog; }
@@ -17,24 +19,13 @@ public:
 
 private:
     void Block(CWnd& wnd);
-    bool Blocks(HWND window) const;
-    QWidget* Front() const;
-    bool PassKeyOn(const QWidget& widget, QEvent& event) const;
+    static OwnerBlock* NewestOver(HWND window);
+    static QWidget& Front(QWidget& window);
+    static bool PassKeyOn(QWidget& widget, QEvent& event);
+    void GiveKeysBack(const QWidget& dialog);
 
-    QPointer<QWidget> m_dialog;
-    std::vector<HWND> m_blocked;
-};
-
-// After a dialog the window that had the keys before has them again. It gets them while the dialog still shows: once that is gone the
-// desktop would choose, and may take any other window of the program, and the next Delete with it.
-class KeysBack : public QObject {
-public:
-    explicit KeysBack(QWidget& dialog); // as it is about to open
-
-private:
-    void Give(const QWidget& dialog);
-
-    const QPointer<QWidget> m_before;
+    QPointer<QWidget> m_dialog, m_before;
+    std::vector<HWND> m_blocked; // some by older dialogs, too
 };
 
 // Whom a dialog without a parent belongs to: the main window's last active pop-up.

@@ -29,7 +29,7 @@ int RunToolkitDialog(QDialog& dialog, CWnd* owner) {
     if (QWidget* around = ToolkitDialogInFront()) {                              // one toolkit dialog over another
         PutOver(dialog, *around);
         dialog.setWindowModality(Qt::WindowModal);
-        const KeysBack back(dialog);
+        const OwnerBlock block(nullptr, &dialog);
         return dialog.exec();
     }
     if (!owner) owner = DefaultDialogOwner();
@@ -41,7 +41,6 @@ int RunToolkitDialog(QDialog& dialog, CWnd* owner) {
             dialog.setParent(nullptr);
         });
     }
-    const KeysBack back(dialog);
     OwnerBlock block(owner, &dialog);
     QEventLoop loop;
     QObject::connect(&dialog, &QDialog::finished, &loop, &QEventLoop::quit);

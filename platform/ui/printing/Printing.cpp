@@ -115,7 +115,6 @@ std::unique_ptr<CDC> CreatePrinterDC() {
 // By its own loop, since some take the choice over there. A program that closes finds it, and lets it go before its window.
 static int Run(QDialog& dialog, CWnd* parent) {
     gallery::KeepWhenFinished(dialog);
-    const KeysBack back(dialog);
     const OwnerBlock block(parent, &dialog);
     return dialog.exec();
 }

@@ -3,6 +3,7 @@
 #include "platform/ui/dialogs/DialogEngine.h"
 #include "platform/ui/dialogs/DialogKeys.h"
 #include "platform/ui/dialogs/MessageBoxes.h"
+#include "platform/ui/dialogs/ToolkitDialog.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/Edit.h"
@@ -270,6 +271,45 @@ TEST_F(Dialogs, TakeTheKeysBackFromTheirOwners) {
             }
         });
     });
+}
+
+// Such as a question that comes by itself while a message is open.
+TEST_F(Dialogs, OneBesideAnotherBlocksTheirOwnerUntilBothHaveEnded) {
+    struct Case {
+        bool isOlderMessage, isOlderFirst;
+    };
+    for (const Case& row : {Case{false, false}, {false, true}, {true, false}, {true, true}}) {
+        SCOPED_TRACE(testing::Message() << "message below: " << row.isOlderMessage << ", ends first: " << row.isOlderFirst);
+        CWnd frame;
+        ASSERT_TRUE(frame.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
+        frame.SetActiveWindow();
+        PumpUntilIdle();
+        Params second;
+        ParamDialog older(params, &frame), newer(second, &frame);
+        QMessageBox message;
+        const auto endOlder = [&] { row.isOlderMessage ? message.reject() : older.EndDialog(1); };
+        const auto openNewer = [&] {
+            Run(newer, [&](ParamDialog&) {
+                const QWidget* left = row.isOlderFirst ? newer.Peer()->Widget() : row.isOlderMessage ? &message : older.Peer()->Widget();
+                const auto hasKeys = [&] { return QApplication::activeWindow() == left; };
+                row.isOlderFirst ? endOlder() : newer.EndDialog(1);
+                EXPECT_FALSE(frame.IsWindowEnabled());
+                EXPECT_TRUE(PumpFor(5000, hasKeys));
+                frame.SetActiveWindow();
+                PumpUntilIdle(); // until the click on the owner has come
+                EXPECT_TRUE(PumpFor(5000, hasKeys));
+                row.isOlderFirst ? newer.EndDialog(1) : endOlder();
+            });
+        };
+        if (row.isOlderMessage) {
+            PostFunction(openNewer);
+            RunToolkitDialog(message, &frame);
+        } else {
+            Run(older, [&](ParamDialog&) { openNewer(); });
+        }
+        EXPECT_TRUE(frame.IsWindowEnabled());
+        EXPECT_TRUE(PumpFor(5000, [&] { return CWnd::GetActiveWindow() == &frame; }));
+    }
 }
 
 TEST_F(Dialogs, MessageBoxesBlockNoMore) {
