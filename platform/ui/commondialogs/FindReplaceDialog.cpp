@@ -25,6 +25,21 @@ bool CFindReplaceDialog::Create(const std::string& text, UINT flags, CWnd* paren
     return CDialog::Create(parent);
 }
 
+// The main window would look for the text of the last search, not for what stands here.
+BOOL CFindReplaceDialog::PreTranslateMessage(MSG& message) {
+    constexpr WPARAM kF3 = VK_F1 + 2;
+    if (message.message == WM_KEYDOWN && message.wParam == kF3) {
+        CheckRadioButton(kUp, kDown, IsKeyPressed(VK_SHIFT) ? kUp : kDown);
+        OnOK();
+        return TRUE;
+    }
+    if (message.message == WM_KEYDOWN && message.wParam == 'F' && IsKeyPressed(VK_CONTROL)) {
+        GotoDlgCtrl(GetDlgItem(kFindText));
+        return TRUE;
+    }
+    return CDialog::PreTranslateMessage(message);
+}
+
 void CFindReplaceDialog::OnOK() {
     if (!UpdateData()) return;
     if (CWnd* owner = m_parent ? m_parent : GetOwner()) owner->SendMessage(kFindMessage, 0, LPARAM(this));

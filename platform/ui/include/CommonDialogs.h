@@ -96,6 +96,7 @@ public:
     bool MatchWholeWord() const { return m_values.wholeWord; }
 
 protected:
+    BOOL PreTranslateMessage(MSG& message) override;
     void OnOK() override;
     void OnCancel() override { DestroyWindow(); }
     void PostNcDestroy() override { delete this; }

@@ -7,6 +7,7 @@
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/tests/FileDialogAnswer.h"
+#include "tests/support/Pump.h"
 
 #include <QApplication>
 #include <QDir>
@@ -152,7 +153,11 @@ TEST(FindDialog, TellsItsOwnerWhatToFind) {
     drive::Click(*dialog, kWholeWord);
     drive::Click(*dialog, kUp);
     drive::Click(*dialog, IDOK);
+    dialog->SetDlgItemText(kFindText, "WIDE");
+    dialog->GetDlgItem(kFindText)->SetFocus();
+    for (const bool shift : {false, true}) SendKeyInput(VK_F1 + 2, shift);
+    PumpUntilIdle();
     drive::Click(*dialog, IDCANCEL);
-    EXPECT_EQ(owner.told, "IBM down case\nBUSY up case word\n");
+    EXPECT_EQ(owner.told, "IBM down case\nBUSY up case word\nWIDE down case word\nWIDE up case word\n");
     owner.DestroyWindow();
 }
