@@ -74,6 +74,7 @@ OwnerBlock* OwnerBlock::NewestOver(HWND window) {
     const auto newest = std::ranges::find_if(blocks, [&](const OwnerBlock* block) { return std::ranges::count(block->m_blocked, window); });
     return newest == blocks.end() ? nullptr : *newest;
 }
+
 // The window itself, unless a dialog blocks it.
 QWidget& OwnerBlock::Front(QWidget& window) {
     const WindowPeer* peer = WindowPeer::Of(&window);
