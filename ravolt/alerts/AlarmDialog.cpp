@@ -303,7 +303,7 @@ void CDlgAlarmManual::Answer(int answer) {
 
 void CDlgAlarmManual::OnOK() {
     if (m_mode != kTriggered) {
-        if (TakeValues()) Answer(IDOK);
+        if (TakeValues(true)) Answer(IDOK);
         return;
     }
     NoteDroppedEdits("");
@@ -313,13 +313,13 @@ void CDlgAlarmManual::OnOK() {
 void CDlgAlarmManual::OnCancel() { Answer(IDCANCEL); }
 
 void CDlgAlarmManual::OnRearm() {
-    if (TakeValues()) Answer(IDREARM);
+    if (TakeValues(true)) Answer(IDREARM);
 }
 
 void CDlgAlarmManual::OnGoThere() {
     if (m_mode == kTriggered)
         NoteDroppedEdits("\r\n\r\nThe active workspace and symbol\r\nwill now change.");
-    else if (!TakeValues())
+    else if (!TakeValues(false))
         return;
     m_bGoThere = true;
     Answer(m_mode == kTriggered ? IDCANCEL : IDOK);
@@ -341,16 +341,17 @@ void CDlgAlarmManual::NoteDroppedEdits(const char* more) {
 }
 
 // An alert that keeps its field needs no quote, so it can be edited and rearmed while the market is away.
-bool CDlgAlarmManual::TakeValues() {
+bool CDlgAlarmManual::TakeValues(bool confirmed) {
     if (m_asking || !UpdateData()) return false;
     Values values = m_values;
     CAlarm alarm = m_alarm;
     AlarmCheck check{.symbol = m_symbol};
     const auto condition = [](const Values& of) { return std::tie(of.field, of.direction, of.target); };
+    const bool isOver = LastDay(alarm.m_lastDay).IsOver(), mayGoOn = isOver && EndedWithSplit(m_symbol, alarm);
     const bool isSet = m_mode == kTriggered || condition(values) != condition(m_atOpening); // a new comment alone sets nothing
-    const bool beginsAnew = isSet && LastDay(alarm.m_lastDay).IsOver();
+    const bool beginsAnew = isOver && (isSet || (confirmed && mayGoOn));
     if (beginsAnew) {
-        if (!EndedWithSplit(m_symbol, alarm)) return Complain(kTarget, GetSymbolWithoutPrefix(m_symbol) + " has expired.");
+        if (!mayGoOn) return Complain(kTarget, GetSymbolWithoutPrefix(m_symbol) + " has expired.");
         alarm.m_isOver = false;
         alarm.m_lastDay = 0;
     }

@@ -68,7 +68,7 @@ private:
 
     bool IsModified() const;
     void NoteDroppedEdits(const char* more);
-    bool TakeValues();
+    bool TakeValues(bool confirmed);
     bool Complain(UINT control, const std::string& text);
 
     const Mode m_mode;

@@ -1,5 +1,5 @@
 """When a stock is split, an option's name means another strike: windows that are open show that one's past, and an alert on the old one ends,
-until a new target is typed, which means the new one. An alert that is set before the open of that morning counts today's shares, though the
+until it is confirmed for the new one. An alert that is set before the open of that morning counts today's shares, though the
 quote still tells Friday's price."""
 import time
 
@@ -32,7 +32,7 @@ with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sun
     desk.sees("NYSE:SPL FI,1 -- SPL JUN12 145 Call")
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:SPL FI")
-    desk.type("40\n")
+    desk.type("99\n")
     desk.sees_no("Untriggered Alert*")
     desk.menu("Window", "Tile Vertically")
     before = desk.market.last("SPL FI")
@@ -48,9 +48,9 @@ with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sun
     desk.until(lambda: newest_close("*SPL FI,T --*") == after, "the last price of the new option in the tape")
     desk.until(lambda: abs(float(newest_close("*SPL FI,1 --*") or 0) - float(after) / 2) < 0.006, "the same in today's shares in the bars")
     desk.press("ctrl+shift+a")
-    desk.click(desk.sees("Last ?= 40.00 * Expired 06/03/2012*"), times=2)
+    desk.click(desk.sees("Last >= 99.00 * Expired 06/03/2012*"), times=2)
     desk.gets_keys("Untriggered Alert on NYSE:SPL FI")
-    desk.type("99\n")
+    desk.press("Return")  # the same target, for the option that has the name now
     desk.sees("NYSE:SPL FI (SPL JUN12 45 Call)", inside="Alerts")
     desk.sees("Last >= 99.00  ", inside="Alerts")
     desk.press("Escape")
