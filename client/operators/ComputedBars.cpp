@@ -24,6 +24,7 @@ void ComputedBars::Bar::Average() {
 
 ComputedBars::Bar ComputedBars::Input::Read(int32_t record) const {
     Bar bar;
+    if (isNumber) record = 0; // nobody tells a formula of numbers that there are new bars
     if (set && record != kNoRecord)
         for (size_t i = 0; i < bar.size(); ++i) set->GetRecDouble(record, fields[i], &bar[i]);
     return bar;
@@ -36,6 +37,7 @@ bool ComputedBars::OpenInput(Input& input) {
     if (input.fields[Close] < 0) input.fields[Close] = 0; // a study stands for its first field
     uint32_t unused;
     input.hasTimes = input.set->GetETime(0, TRecordSet::OpenTime, &unused);
+    input.isNumber = input.set->GetOperator()->IsNumber();
     m_assistant.Attach(input.set.get());
     return true;
 }
@@ -46,6 +48,7 @@ bool ComputedBars::Create() {
     for (Input& input : m_inputs)
         if (!OpenInput(input)) return false;
     while (m_scale + 1 < m_inputs.size() && !m_inputs[m_scale].hasTimes) ++m_scale;
+    if (IsNumber()) Calculate({0, 0});
     return true;
 }
 

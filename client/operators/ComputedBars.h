@@ -4,6 +4,7 @@
 #include "client/operators/OperatorAssistant.h"
 #include "client/transport/FieldArray.h"
 
+#include <algorithm>
 #include <array>
 #include <memory>
 #include <vector>
@@ -22,6 +23,7 @@ public:
     int OnSize(int mode, int32_t first, int32_t last) override;
     bool OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) override;
     void OnInputReset(TRecordSet* set) override;
+    bool IsNumber() const override { return std::ranges::all_of(m_inputs, &Input::isNumber); } // as 3 / 7 in XYZ * 3 / 7
     int32_t GetIndex(ETime time, bool* approximate) override;
     bool GetETime(int32_t record, int16_t which, uint32_t* out) override;
     std::optional<std::string> GetFieldTitle(int16_t field) const override;
@@ -43,6 +45,7 @@ protected:
         std::unique_ptr<TRecordSet> set; // null again when the operator ends
         std::array<int16_t, FieldCount> fields{};
         bool hasTimes = false; // a number has none
+        bool isNumber = false;
         Bar Read(int32_t record) const;
     };
     struct Range {

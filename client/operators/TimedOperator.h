@@ -28,6 +28,7 @@ public:
     virtual bool OnInputDataChanged(TRecordSet*, int32_t /*first*/, int32_t /*last*/) { return true; }
     virtual void OnInputReset(TRecordSet* input);     // all of its records may be new or gone
     virtual bool IsHistoric() const { return false; } // a range that ended; such a series never moves
+    virtual bool IsNumber() const { return false; }   // has no times, and the same value in every record
     virtual int32_t GetIndex(ETime time, bool* approximate) = 0;
     virtual bool GetETime(int32_t record, int16_t which, uint32_t* out) = 0;
     virtual bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const = 0;

@@ -190,6 +190,24 @@ TEST_F(Arithmetic, ATimeInThePastIsAskedOfTheInputs) {
     EXPECT_THAT(All(set->GetOperator()->GetDataFirst() - set->GetOffset()), ElementsAre(2, 3, 2, 2.5, 50));
 }
 
+// The last sign is computed first, so that two numbers side by side are a formula of their own.
+TEST_F(Arithmetic, NumbersSideBySideServeEveryBarThatComes) {
+    const struct {
+        const char* request;
+        std::vector<double> close;
+    } cases[] = {{"XYZ * 3 / 8,D", {6}},        {"XYZ - 2 - 3 - 4,D", {13}},  {"XYZ * (3 / 8),D", {6}}, {"XYZ + (3),D", {19}},
+                 {"3 / 8 * XYZ,D", {3. / 128}}, {"3 / 8 - XYZ,D", {-3. / 8}}, {"XYZ * 3 / 0,D", {}}};
+    for (const auto& c : cases) {
+        ScriptedBarSet& bars = Open(c.request, 1);
+        bars.BackFill({{Utc(2016, 2, 3), 16, 16, 16, 16, 100}});
+        bars.Update({Utc(2016, 2, 4), 16, 16, 16, 16, 100});
+        set->RqDataAtTime(UtcToMarket(Utc(2010, 2, 2)).GetValue(), 0);
+        bars.BackFill({{Utc(2010, 2, 2), 16, 16, 16, 16, 100}});
+        for (const int32_t record : {0, 1, set->GetIndex(UtcToMarket(Utc(2010, 2, 2, 12)).GetValue(), nullptr)})
+            EXPECT_EQ(Read(record, {"Close"}), c.close) << c.request << " " << record;
+    }
+}
+
 TEST_F(Arithmetic, BarsThatACorrectionTakesAwayGoHereToo) {
     const auto day = [](int d) { return ScriptedBar(Utc(2016, 1, d), 10, 20, 10, 18, 100); };
     for (const char* request : {"XYZ * 2,D", "(XYZ),D"}) {

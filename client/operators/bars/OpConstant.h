@@ -9,6 +9,7 @@ public:
     bool Parse(const OpRequest& request) override; // not for ticks
     void OnTimer(uint32_t clock) override { ExpireOnTimer(*this, m_deleteTimer, clock); }
     int OnSize(int mode, int32_t first, int32_t last) override;
+    bool IsNumber() const override { return true; }
     int32_t GetIndex(ETime, bool*) override { return 0; }
     bool GetETime(int32_t, int16_t, uint32_t*) override { return false; }
     std::optional<std::string> GetFieldTitle(int16_t field) const override;
