@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <atomic>
 #include <charconv>
+#include <chrono>
 #include <cstdio>
 
 namespace tolbrin {
@@ -96,6 +97,11 @@ bool HasNumbers(std::string_view row, std::string_view form) {
     return true;
 }
 bool IsSoundBar(std::string_view row) { return HasNumbers(row, "nnnnno"); } // start or date, prices, volume
+bool IsSoundDay(std::string_view row) {
+    using namespace std::chrono;
+    const auto date = int(StartOf(row));
+    return IsSoundBar(row) && year_month_day(year(date / 10000), month(unsigned(date / 100 % 100)), day(unsigned(date % 100))).ok();
+}
 bool IsSoundTick(std::string_view row) {
     if (row.starts_with("T\t")) return HasNumbers(row.substr(2), "nno");
     return row.starts_with("Q\t") && HasNumbers(row.substr(2), "noo");
@@ -272,7 +278,7 @@ void HistoryFeed::RequestDays(DaysRequest request) {
     WithInstrument(request.symbol, [this, request](const Instrument& instrument) {
         m_line.AskAll(Format("DAYS\t%s\t%d\t%d\t%d\t", request.symbol, request.period, request.from, request.to),
                       [this, request, instrument](Answer& answer) {
-                          DropDamagedRows(request.symbol, answer.rows, IsSoundBar);
+                          DropDamagedRows(request.symbol, answer.rows, IsSoundDay);
                           PostDays(request, instrument, answer.rows, answer.status == kUnknown ? int(kNoSuchDays) : answer.status);
                       });
     });
