@@ -24,8 +24,14 @@ enum Region { kUnitedStates = 2, kCanada = 3 };
 constexpr std::pair<std::string_view, const char*> kCurrencyOfExchange[] = {
     {"NASD", "USD"}, {"PSE", "USD"}, {"BOS", "USD"}, {"TSX", "CAD"}, {"EUN2", "EUR"}, {"FSE", "EUR"}, {"LSE", "GBP"}, {"TSE", "JPY"}};
 
+// "USDJPY-FX" names the same pair as "USDJPY A0-FX", but has the form of a share.
+std::string WithPeriod(std::string symbol) {
+    const bool isPair = symbol.ends_with("-FX") || symbol.ends_with("-PM");
+    return isPair && symbol.find(' ') == symbol.npos ? symbol.insert(symbol.size() - 3, " A0") : symbol;
+}
+
 uint16_t CurrencyOf(const std::string& symbol, std::string_view name, uint16_t exchange) {
-    if (const auto parsed = ParseSymbol(symbol); parsed && parsed->GetKind() == kSymbolForex)
+    if (const auto parsed = ParseSymbol(WithPeriod(symbol)); parsed && parsed->GetKind() == kSymbolForex)
         return CurrencyCode(std::get<ForexParts>(parsed->parts).second); // EURUSD is so many dollars
     for (const auto& [known, currency] : kCurrencyOfExchange)
         if (name == known) return CurrencyCode(currency);

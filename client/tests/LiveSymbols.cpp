@@ -76,7 +76,7 @@ TEST(LiveSymbols, HaveTheirOwnExchangeNameAndDecimals) {
         {"$INDU", "INDEX:$INDU", "$US", kPriceDecimal2},      {"ES M2", "CME:ES M2", "$US", kPriceDecimal2},
         {"ES 1!", "CME:ES 1!", "$US", kPriceDecimal2},        {"ES H2:M2", "CME:ES H2:M2", "$US", kPriceDecimal2},
         {"EUR A0-FX", "FX:EUR A0-FX", "$US", kPriceDecimal4}, {"JPY A0-FX", "FX:JPY A0-FX", "JPY", kPriceDecimal4},
-        {"CHF A0-FX", "FX:CHF A0-FX", "CHF", kPriceDecimal4},
+        {"CHF A0-FX", "FX:CHF A0-FX", "CHF", kPriceDecimal4}, {"EURGBP-FX", "FX:EURGBP-FX", "GBP", kPriceDecimal4},
     };
     host.globals.m_bMaintainArkwellConnection = 1; // only "RV:" is for the other service
     for (const auto& test : kCases) {

@@ -1,6 +1,5 @@
 #include "ravolt/quotes/Position.h"
 
-#include "ECommon/Currency.h"
 #include "ravolt/base/FrameCalls.h"
 
 #include <algorithm>
@@ -48,7 +47,7 @@ std::string Totals::CurrenciesText() const {
     std::string text;
     int count = 0;
     for (const auto& [currency, rows] : rowsIn)
-        if (rows > 0 && currency > kNoCurrency) text += (count++ ? " + " : "") + Frame().GetCurrencyName(int(currency));
+        if (rows > 0 && currency) text += (count++ ? " + " : "") + Frame().GetCurrencyName(int(currency));
     return count > 1 ? text : "";
 }
 

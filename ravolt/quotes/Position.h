@@ -32,7 +32,7 @@ struct Totals {
     Money costSize = 0; // of short positions and of spreads below 0 too above 0
     Money shares = 0;   // in millionths too
     int64_t volume = 0;
-    std::map<uint32_t, int> rowsIn; // by the number of the currency
+    std::map<uint32_t, int> rowsIn; // by the number of the currency; 0 until it is known
 
     void Add(const Totals& other, int times = 1);
     std::string CurrenciesText() const;             // "$US + $CD"; "" when they are one

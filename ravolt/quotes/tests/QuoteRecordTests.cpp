@@ -324,6 +324,11 @@ TEST(Totals, MoneyOfSeveralCurrenciesHasNoSum) {
     EXPECT_EQ(total.CurrenciesText(), "$US + CHF");
     total.Add(dollars, -1);
     EXPECT_EQ(total.Get(Field::Value), 5.0);
+
+    Totals other;
+    other.rowsIn[kNoCurrency] = 1;
+    total.Add(other);
+    EXPECT_EQ(total.CurrenciesText(), "none + CHF") << "it may be in any";
 }
 
 TEST_F(Rows, SumsFollowTradesAndRowsWithoutDrifting) {
