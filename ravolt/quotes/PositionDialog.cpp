@@ -66,12 +66,12 @@ std::optional<double> ExchangePrice(CDataExchange& dx, UINT control, uint8_t typ
 }
 
 // In New York's evening it is tomorrow in Tokyo.
-ETime DateAtExchange(const std::string& symbol) {
+ETime TimeAtExchange(const std::string& symbol) {
     constexpr int kStandardMinutes = -300, kSummerMinutes = -240; // New York's
     const ETime now = pArkwellClient->GetServerETime();
     IMarketInfo* market = Globals().m_pQuillmod ? Globals().m_pQuillmod->GetMarketInfo() : nullptr;
     const char* exchange = market ? market->GetTimeZoneName(GetSymbolWithoutPrefix(symbol).c_str()) : "";
-    if (!*exchange) return now.GetDate();
+    if (!*exchange) return now;
     SYSTEMTIME unused;
     int summer = 0;
     pArkwellClient->GetServerTime(&unused, &summer);
@@ -81,14 +81,34 @@ ETime DateAtExchange(const std::string& symbol) {
     fields.tm_year -= 1900;
     --fields.tm_mon;
     const int offset = market->GetExchangeOffsetAt(int32_t(MakeUtc(fields)), exchange);
-    return ETime(now.GetValue() + uint32_t(toUtc + offset) * ETime::kMinute).GetDate();
+    return ETime(now.GetValue() + uint32_t(toUtc + offset) * ETime::kMinute);
 }
 
 // The day of a trade that was made just now: in the evening some markets are in tomorrow's session already.
 ETime TradeDate(const std::string& symbol, const SnapshotSet* set) {
-    const ETime date = DateAtExchange(symbol);
+    const ETime date = TimeAtExchange(symbol).GetDate();
     const auto session = set ? ShownDay(*set) : std::nullopt;
     return std::max(date, session.value_or(date));
+}
+
+bool IsBeforeOpen(const std::string& symbol, ETime atExchange) {
+    IMarketInfo* market = Globals().m_pQuillmod ? Globals().m_pQuillmod->GetMarketInfo() : nullptr;
+    const std::string name = GetSymbolWithoutPrefix(symbol);
+    if (!market || market->GetSessionCount(name.c_str()) <= 0) return false;
+    int32_t hour = 0, minute = 0, endHour, endMinute, length = 0, days;
+    market->GetSessionDetails(name.c_str(), 0, hour, minute, endHour, endMinute, length, days, 0);
+    const int open = hour * 60 + minute;
+    return !IsEveningSession(open, length) && atExchange.GetTimeOfDay() < uint32_t(open) * ETime::kMinute;
+}
+
+// What is entered in the night or before the open was bought in the session that the quote still shows, unless there were early trades.
+ETime LikelyEntry(const std::string& symbol, const SnapshotSet* set, ETime today) {
+    const auto session = set ? ShownDay(*set) : std::nullopt;
+    const ETime atExchange = TimeAtExchange(symbol);
+    uint32_t lastTrade = 0; // in New York's time
+    if (!session || *session >= today || !IsBeforeOpen(symbol, atExchange) || !set->GetDWord(Snap::TradeTime, &lastTrade)) return today;
+    const ETime midnight(pArkwellClient->GetServerETime().GetValue() - atExchange.GetTimeOfDay());
+    return ETime(lastTrade) < midnight ? *session : today;
 }
 
 } // namespace
@@ -111,7 +131,8 @@ CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId
                 .useBidAsk = position.useBidAsk,
                 .commission = position.commission};
     m_latestEntry = std::max(today, position.date);
-    (position.date != ETime() && !position.isOfOther ? position.date : today).GetYMD(m_values.year, m_values.month, m_values.day);
+    const bool isDated = position.date != ETime() && !position.isOfOther;
+    (isDated ? position.date : LikelyEntry(row.GetExpr(), row.GetSet(), today)).GetYMD(m_values.year, m_values.month, m_values.day);
 
     OnNotify(kSharesSpin, UDN_DELTAPOS, &CDlgPosition::OnSharesStep);
     OnNotify(kDateSpin, UDN_DELTAPOS, &CDlgPosition::OnDateStep);

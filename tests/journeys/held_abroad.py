@@ -1,0 +1,26 @@
+"""What is held in several currencies has no sum, and what a Frankfurt trader enters in the afternoon he has bought in Tokyo's last session."""
+from desk import Desk
+
+SHEET = "Quote"
+
+
+def hold(symbol, shares, date):
+    desk.click(symbol, inside=SHEET)
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    day = [desk.field(label, inside="Position").text for label in ("Entry Date *", "/")]
+    assert day == date, f"{symbol}: {day}"
+    desk.type(f"{shares}\n")
+    desk.gets_keys("Ravolt *")
+
+
+with Desk("2026-11-18 10:10") as desk:  # ten minutes past midnight in Tokyo
+    desk.until(desk.has_quotes, "quotes")
+    desk.menu("File", "New", "Quote Sheet")
+    desk.type("XYZ\nEURGBP-FX\n9984-TSE\n")
+    desk.click("Volume", inside=SHEET, button=3)
+    desk.menu("Position", "Value*")
+    for symbol in ("XYZ", "EURGBP-FX", "9984-TSE"):
+        hold(symbol, 100, ["11", "18"])
+    desk.menu("Quote Sheet", "Insert", "Total")
+    desk.sees("$US + GBP + JPY", inside=SHEET)
