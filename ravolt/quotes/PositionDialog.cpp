@@ -37,7 +37,7 @@ const DlgRows& Rows() {
             Custom(kShares, [] { return std::make_unique<CFloatEdit>(); }, "# Shares:").Spin(kSharesSpin).SpinRange(0, INT16_MAX).Size(kFieldWidth, 26),
             Radio(&V::side, {{kLong, "Long"}, {kShort, "Short"}}),
             Text(kPrice, "Price:", &V::price).Size(kFieldWidth),
-            Line("Entry Date:"), Number(kMonth, "", &V::month, 1, kMonths).Size(36), Label(1096, "/"), Number(kDay, "", &V::day, 1, 31).Size(36),
+            Line("Entry Date (m/d/y):"), Number(kMonth, "", &V::month, 1, kMonths).Size(36), Label(1096, "/"), Number(kDay, "", &V::day, 1, 31).Size(36),
                 Label(1097, "/"), Number(kYear, "", &V::year, kFirstYear, kLastYear).Spin(kDateSpin).SpinRange(-1, 1).Size(70),
         Group("Profit and Risk"),
             Number(kCommission, "Commission:", &V::commission).Size(kFieldWidth),
