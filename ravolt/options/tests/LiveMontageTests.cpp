@@ -110,11 +110,11 @@ TEST_F(LiveMontage, ShowsAPositionWithItsGreeksAlsoWhereNothingIsListed) {
     EOptionView& view = Open<EOptionView>("ES 2!");
     ASSERT_TRUE(WaitForGreeks(view, 1));
     view.Chain().At(0)->SetPosition({.shares = 3, .basis = 2});
-    const std::string held = view.Chain().At(0)->GetExpr();
+    const std::string held = GetSymbolWithoutPrefix(view.Chain().At(0)->GetExpr()); // which may not be known yet
     const auto showsOnlyThat = [&] {
         return PumpFor(kPatience, [&] {
             const OptionRecord* row = view.Chain().Records().Count() == 1 ? view.Chain().At(0) : nullptr;
-            return row && row->GetExpr() == held && row->OwnNumber(Field::Delta);
+            return row && GetSymbolWithoutPrefix(row->GetExpr()) == held && row->OwnNumber(Field::Delta);
         });
     };
     settings.months.SetFromCode("00100000000000000000"); // January
