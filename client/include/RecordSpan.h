@@ -12,3 +12,4 @@ struct RecordSpan { // both ends belong to it
 };
 
 std::optional<RecordSpan> LoadedRecords(const TRecordSet& set); // all that have come so far, wherever the set's window lies
+int32_t LeadOf(const TRecordSet& set); // by how many records a value stands before the newest bar that it is made of

@@ -69,6 +69,7 @@ public:
     int32_t GetDataCount() const { return m_count; } // 0: no data yet, the range below says nothing
     int32_t GetDataFirst() const { return m_dataFirst; }
     int32_t GetDataLast() const { return m_dataLast; }
+    virtual int32_t GetLead() const { return 0; } // by how many records a value stands before the newest bar that it is made of
 
 private:
     struct Extremes { // of the values that exist in a range

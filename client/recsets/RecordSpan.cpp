@@ -8,3 +8,5 @@ std::optional<RecordSpan> LoadedRecords(const TRecordSet& set) {
     if (!source || !source->GetDataCount()) return {};
     return RecordSpan{source->GetDataFirst() - set.GetOffset(), source->GetDataLast() - set.GetOffset()};
 }
+
+int32_t LeadOf(const TRecordSet& set) { return set.GetOperator() ? set.GetOperator()->GetLead() : 0; }

@@ -138,6 +138,7 @@ int DataTest::Save() {
 // All are over with the session, a week, a month or a year with its last one. By a setting a day's last bar runs on for its full length.
 ETime DataTest::EndOf(int32_t record) const {
     uint32_t open = 0, end = 0;
+    record += LeadOf(m_set); // an average with a negative offset is made of later bars
     if (!m_set.GetETime(record, TRecordSet::OpenTime, &open) || !m_set.GetETime(record, TRecordSet::CloseTime, &end))
         return ETime::MaxValue();
     const bool runsOn = m_set.GetIntervalDWord() < ETime::kDaily && !Globals().m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly;

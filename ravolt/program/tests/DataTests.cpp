@@ -137,8 +137,16 @@ TEST_F(DataTests, ADayOfTwoMarketsIsOverWithTheLaterOne) {
 // A minute of this market passes each second.
 TEST_F(DataTests, CollectEachBarOnceWhenItIsOver) {
     OpenMarket(kMorning, 60);
-    EXPECT_EQ(RunTests("busy.csv=BUSY,1[3,0:0:8]\n"), "code 0\n");
+    EXPECT_EQ(RunTests("busy.csv=BUSY,1[3,0:0:8]\nahead.csv=MA(BUSY,Close,1,-2),1[3,0:0:8]\n"), "code 0\n");
     ExpectCollectedBars(3 + 6);
+    const std::vector<std::string> bars = MarketBars("BUSY", 1, kMorning - 1800, Now()), ahead = Lines("ahead.csv");
+    ASSERT_THAT(ahead, SizeIs(Gt(3u + 6u)));
+    for (size_t row = 1; row < ahead.size(); ++row) { // each has the close of two minutes later
+        const std::vector<std::string> cells = Split(ahead[row], ',');
+        const auto bar = std::ranges::find_if(bars, [&](const std::string& text) { return text.starts_with(cells[1] + ',' + cells[2]); });
+        ASSERT_GT(bars.end() - bar, 2) << ahead[row];
+        EXPECT_EQ(cells[3], Split(bar[2], ',')[5]) << ahead[row];
+    }
 }
 
 // Some seconds after its end it is known what nobody heard live.
