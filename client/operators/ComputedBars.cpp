@@ -119,6 +119,13 @@ void ComputedBars::Calculate(Range range) {
     if (begin != kNoRecord) OnDataChanged(begin, end, 0);
 }
 
+int32_t ComputedBars::GetLead() const {
+    int32_t lead = 0;
+    for (const Input& input : m_inputs)
+        if (input.set) lead = std::max(lead, input.set->GetOperator()->GetLead());
+    return lead;
+}
+
 int32_t ComputedBars::GetIndex(ETime time, bool* approximate) { return Scale() ? Scale()->GetIndex(time.GetValue(), approximate) : 0; }
 
 bool ComputedBars::GetETime(int32_t record, int16_t which, uint32_t* out) { return Scale() && Scale()->GetETime(record, which, out); }

@@ -24,6 +24,7 @@ public:
     bool OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) override;
     void OnInputReset(TRecordSet* set) override;
     bool IsNumber() const override { return std::ranges::all_of(m_inputs, &Input::isNumber); } // as 3 / 7 in XYZ * 3 / 7
+    int32_t GetLead() const override;
     int32_t GetIndex(ETime time, bool* approximate) override;
     bool GetETime(int32_t record, int16_t which, uint32_t* out) override;
     std::optional<std::string> GetFieldTitle(int16_t field) const override;

@@ -137,15 +137,25 @@ TEST_F(DataTests, ADayOfTwoMarketsIsOverWithTheLaterOne) {
 // A minute of this market passes each second.
 TEST_F(DataTests, CollectEachBarOnceWhenItIsOver) {
     OpenMarket(kMorning, 60);
-    EXPECT_EQ(RunTests("busy.csv=BUSY,1[3,0:0:8]\nahead.csv=MA(BUSY,Close,1,-2),1[3,0:0:8]\n"), "code 0\n");
+    EXPECT_EQ(RunTests("busy.csv=BUSY,1[3,0:0:8]\n"
+                       "ahead.csv=MA(BUSY,Close,1,-2),1[3,0:0:8]\n"
+                       "rise.csv=MA(BUSY,Close,1,-2) - BUSY,1[3,0:0:8]\n"),
+              "code 0\n");
     ExpectCollectedBars(3 + 6);
-    const std::vector<std::string> bars = MarketBars("BUSY", 1, kMorning - 1800, Now()), ahead = Lines("ahead.csv");
-    ASSERT_THAT(ahead, SizeIs(Gt(3u + 6u)));
-    for (size_t row = 1; row < ahead.size(); ++row) { // each has the close of two minutes later
-        const std::vector<std::string> cells = Split(ahead[row], ',');
-        const auto bar = std::ranges::find_if(bars, [&](const std::string& text) { return text.starts_with(cells[1] + ',' + cells[2]); });
-        ASSERT_GT(bars.end() - bar, 2) << ahead[row];
-        EXPECT_EQ(cells[3], Split(bar[2], ',')[5]) << ahead[row];
+    const std::vector<std::string> bars = MarketBars("BUSY", 1, kMorning - 1800, Now());
+    const auto closeOf = [&](size_t bar) { return ParseDouble(Split(bars.at(bar), ',')[5]); };
+    for (const bool isRise : {false, true}) { // each row has the close of two minutes later
+        const std::vector<std::string> lines = Lines(isRise ? "rise.csv" : "ahead.csv");
+        ASSERT_THAT(lines, SizeIs(Gt(3u + 6u)));
+        constexpr size_t kDateAndTime = 14;
+        size_t bar = 0;
+        while (bar < bars.size() && !lines[1].starts_with("1," + bars[bar].substr(0, kDateAndTime))) ++bar;
+        for (size_t row = 1; row < lines.size(); ++row, ++bar) {
+            ASSERT_LT(bar + 2, bars.size()) << lines[row];
+            EXPECT_THAT(lines[row], StartsWith(Format("%d,%s", row, bars[bar].substr(0, kDateAndTime))));
+            const double value = ParseDouble(Split(lines[row], ',').at(isRise ? 6 : 3));
+            EXPECT_NEAR(value, closeOf(bar + 2) - (isRise ? closeOf(bar) : 0), 0.001) << lines[row];
+        }
     }
 }
 
