@@ -83,27 +83,36 @@ int64_t VolumeOf(int64_t volume, int64_t trades) { return volume ? volume : trad
 
 int64_t StartOf(std::string_view row) { return RowReader(row).Number(); }
 
-// Each letter of the form is a field: a whole number, or with an "o" an optional one.
+// Each letter of the form is a field: "n" a whole number, "o" an optional one, "c" an optional count, which is never below zero.
 bool HasNumbers(std::string_view row, std::string_view form) {
     size_t at = 0;
     for (const char kind : form) {
         if (at > row.size()) return false;
         const std::string_view field = row.substr(at, row.find('\t', at) - at);
-        int64_t number;
+        int64_t number = 0;
         const auto [end, error] = std::from_chars(field.data(), field.data() + field.size(), number);
-        if ((error != std::errc() || end != field.data() + field.size()) && !(kind == 'o' && field.empty())) return false;
+        const bool isNumber = error == std::errc() && end == field.data() + field.size();
+        if (!isNumber && (kind == 'n' || !field.empty())) return false;
+        if (kind == 'c' && number < 0) return false;
         at += field.size() + 1;
     }
     return true;
 }
-bool IsSoundBar(std::string_view row) { return HasNumbers(row, "nnnnno"); } // start or date, prices, volume
+bool IsSoundBar(std::string_view row) {
+    if (!HasNumbers(row, "nnnnnc")) return false; // start or date, prices, volume
+    RowReader in(row);
+    in.Number();
+    in.Number();
+    const int64_t high = in.Number(), low = in.Number();
+    return high >= low; // the first and last price may lie a rounding outside
+}
 bool IsSoundDay(std::string_view row) {
     using namespace std::chrono;
     const auto date = int(StartOf(row));
     return IsSoundBar(row) && year_month_day(year(date / 10000), month(unsigned(date / 100 % 100)), day(unsigned(date % 100))).ok();
 }
 bool IsSoundTick(std::string_view row) {
-    if (row.starts_with("T\t")) return HasNumbers(row.substr(2), "nno");
+    if (row.starts_with("T\t")) return HasNumbers(row.substr(2), "nnc");
     return row.starts_with("Q\t") && HasNumbers(row.substr(2), "noo");
 }
 
@@ -124,7 +133,7 @@ size_t DropDamagedRows(const std::string& symbol, std::string& rows, bool (*isSo
     if (!dropped) return 0;
     std::ranges::replace_if(
         first, [](char c) { return uint8_t(c) < ' '; }, ' '); // a terminal would obey them
-    const std::string text = Format("%s's history has rows that can't be read. Left out: %d. The first: %.80s", symbol, dropped, first);
+    const std::string text = Format("%s's history has damaged rows. Left out: %d. The first: %.80s", symbol, dropped, first);
     Log(1, text);
     std::fprintf(stderr, "%s\n", ToUtf8(text).c_str());
     static std::atomic<bool> s_isTold = false; // a server may do it in each answer

@@ -100,15 +100,19 @@ static Bar Sum(int32_t start, const std::vector<Tick>& ticks) { // newest first
     return bar;
 }
 
-// An own server may leave a price out, write words or stop in the middle of a row.
+// An own server may leave a price out, write words or what cannot be, or stop in the middle of a row. A first or last price that is rounded
+// may lie outside the range.
 TEST(History, DamagedRowsAreLeftOutAndNamed) {
     const std::map<std::string, std::string> rows = {
         {"INFO", "S\tXyz\t1\ta"},
-        {"BARS",
-         "1331131200\t4392\t4394\t4381\t4382\t48200\t47|1331130900\t4392\t4394\t\t4382\t48200\t47|1331130600\t4390\t4395\t4380\t4392\t\t"},
+        {"BARS", "1331131200\t4392\t4394\t4381\t4382\t48200\t47|1331130900\t4392\t4394\t\t4382\t48200\t47|"
+                 "1331130840\t4392\t4394\t4381\t4382\t-100\t47|1331130780\t4392\t4380\t4381\t4382\t48200\t47|"
+                 "1331130600\t4396\t4395\t4380\t4392\t\t"},
         {"DAYS", "\t4331\t4441\t4328\t4375\t100\t\t9|20120230\t4331\t4441\t4328\t4375\t100\t\t9|"
-                 "20120306\t4331\t44.41\t4328\t4375\t100\t\t9|20120307\t4331\t4441\t4328\t4375\t100\t\t9"},
-        {"TICKS", "T\t1331130606\t4333\t200\tN\t900\t3\t|Q\t1331130605\t4332|T\tsoon\t4331\t700|Q\t1331130600\t\t4334\t\t5\tN\tN"}};
+                 "20120306\t4331\t44.41\t4328\t4375\t100\t\t9|20120306\t4331\t4441\t4328\t4375\t-100\t\t9|"
+                 "20120307\t4331\t4441\t4328\t4375\t100\t\t9"},
+        {"TICKS", "T\t1331130606\t4333\t200\tN\t900\t3\t|Q\t1331130605\t4332|T\tsoon\t4331\t700|T\t1331130604\t4333\t-200\tN|"
+                  "Q\t1331130600\t\t4334\t\t5\tN\tN"}};
     CStreamListener listener;
     ASSERT_TRUE(listener.Listen(0));
     CThread server;
@@ -136,10 +140,9 @@ TEST(History, DamagedRowsAreLeftOutAndNamed) {
         Client past(tolbrin::kTicks, place);
         testing::internal::CaptureStderr();
         EXPECT_EQ(Bars(past, "XYZ", kOpen, kOpen + 900, 5, ""),
-                  (std::vector<Bar>{{kOpen, 0, 4390, 4395, 4380, 4392}, {kOpen + 600, 48200, 4392, 4394, 4381, 4382}}));
-        EXPECT_THAT(
-            testing::internal::GetCapturedStderr(),
-            testing::HasSubstr("XYZ's history has rows that can't be read. Left out: 1. The first: 1331130900 4392 4394  4382 48200 47\n"));
+                  (std::vector<Bar>{{kOpen, 0, 4396, 4395, 4380, 4392}, {kOpen + 600, 48200, 4392, 4394, 4381, 4382}}));
+        EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                    testing::HasSubstr("XYZ's history has damaged rows. Left out: 3. The first: 1331130900 4392 4394  4382 48200 47\n"));
         const std::vector<Tick> ticks = Ticks(past, "XYZ", kOpen, kOpen + 900, "");
         ASSERT_EQ(ticks.size(), 2u);
         EXPECT_EQ(ticks[0].price, 4333);
