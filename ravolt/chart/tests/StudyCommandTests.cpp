@@ -247,7 +247,6 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
 
 TEST_F(StudyCommands, OptionVolumeWritesItsListAndBearsACancelOrAClosedChart) {
     if (!live) return;
-    constexpr UINT kDownload = 677;
     ASSERT_TRUE(Show("XYZ,D"));
     const CurveStudy& study = *Add(kOptionVolumeStudy);
     double max = 0, min = 0;
@@ -259,17 +258,20 @@ TEST_F(StudyCommands, OptionVolumeWritesItsListAndBearsACancelOrAClosedChart) {
     ASSERT_TRUE(ReadWholeFile(OptionListPath("NYSE:XYZ"), list));
     EXPECT_THAT(list, testing::AllOf(testing::HasSubstr(" Put  \r\r\n#CALLS"), testing::EndsWith(" Call  \r\r\n")));
 
-    bool cancelled = false;
-    drive::OnNextDialog(kDownload, [&](CDialog& dialog) {
-        EXPECT_EQ(dialog.GetWindowText(), "Downloading Options for ZZTOP");
-        cancelled = drive::Click(dialog, IDCANCEL);
-    });
-    constexpr int kUntilShown = 1200;
     ASSERT_TRUE(Show("XYZ - IBM,D")); // has no options
-    PumpPastTimers(kUntilShown);
-    CDlgDownloadingOptionChain priceless("ZZTOP", {}, [] { ADD_FAILURE(); });
-    priceless.Start();
-    EXPECT_TRUE(PumpFor(10000, [&] { return cancelled && !priceless.m_hWnd; }));
+    const auto fail = [] { ADD_FAILURE(); };
+    CDlgDownloadingOptionChain priceless("ZZTOP", {}, fail), unanswered("MSFT", {}, fail);
+    live->Market().Freeze();
+    for (CDlgDownloadingOptionChain* download : {&priceless, &unanswered}) {
+        download->Start();
+        EXPECT_TRUE(PumpFor(10000, [&] { return download->IsWindowVisible(); }));
+    }
+    EXPECT_EQ(unanswered.GetWindowText(), "Downloading Options for MSFT");
+    EXPECT_TRUE(drive::Click(unanswered, IDCANCEL));
+    EXPECT_TRUE(PumpFor(10000, [&] { return !unanswered.m_hWnd; }));
+    live->Market().Thaw();
+    EXPECT_TRUE(PumpFor(20000, [&] { return Frame().IsReady() && !priceless.IsWindowVisible(); }))
+        << "It asks to wait for a price that nobody has made";
 
     chart->SetExpression("IBM,D", true, false);
     chart->GetParentFrame()->DestroyWindow();

@@ -82,7 +82,7 @@ void CDlgDownloadingOptionChain::Start() {
     m_underlying.reset(pArkwellClient->CreateSnapshotSet(SymbolPart(m_symbol).c_str()));
     if (!m_underlying || !Create(AfxGetMainWnd())) return; // a dialog that is open would take it along
     m_underlying->Init();
-    m_openedTick = TickCount64();
+    m_waitingSince = TickCount64();
     SetTimer(kTimer, kLookEveryMs, [this] { Advance(); });
 }
 
@@ -116,20 +116,26 @@ static bool HasTitle(const SnapshotSet* quote) {
 // The underlying's quote comes first, then the chain, then the title of each option.
 void CDlgDownloadingOptionChain::Advance() {
     constexpr uint64_t kShownAfterMs = 1000, kPatienceMs = 30'000;
-    if (!m_chain && !m_underlying->IsRequestPending() && !AskForChain()) {
+    const std::optional<double> price = LastPrice();
+    const bool awaitsTrade = !price && !m_underlying->IsRequestPending(); // until then no option is near the money
+    if (awaitsTrade || !Frame().IsReady()) {                              // a chain that was asked for in an outage comes empty
+        m_options.reset();
+        m_chain.reset();
+        m_waitingSince = TickCount64();
+        if (IsWindowVisible()) ShowWindow(SW_HIDE);
+        return;
+    }
+    if (price && !m_chain && !AskForChain()) {
         DestroyWindow();
         return;
     }
     if (m_chain && !m_options && !m_chain->IsRequestPending()) AskForTitles();
 
-    const uint64_t waited = TickCount64() - m_openedTick;
-    const bool late = waited > kPatienceMs, usable = m_options && LastPrice();
-    if (usable && (late || std::ranges::all_of(*m_options, [](const Option& option) { return HasTitle(option.quote.get()); })))
-        return WriteList();
-    if (late) {
-        Frame().TellLater(Format("The options of %s could not be listed: Data request took too long.", SymbolPart(m_symbol)));
-        DestroyWindow();
-    } else if (waited > kShownAfterMs && !IsWindowVisible())
+    const uint64_t waited = TickCount64() - m_waitingSince;
+    const auto hasTitle = [](const Option& option) { return HasTitle(option.quote.get()); };
+    if (price && m_options && (waited > kPatienceMs || std::ranges::all_of(*m_options, hasTitle)))
+        WriteList(*price);
+    else if (waited > kShownAfterMs && !IsWindowVisible())
         ShowWindow(SW_SHOWNA);
 }
 
@@ -141,6 +147,7 @@ bool CDlgDownloadingOptionChain::AskForChain() {
 }
 
 void CDlgDownloadingOptionChain::AskForTitles() {
+    m_waitingSince = TickCount64();
     m_options.emplace();
     m_chain->EnterRead();
     for (uint32_t i = 0; i < m_chain->GetNSymbols(); ++i)
@@ -161,13 +168,13 @@ std::optional<double> CDlgDownloadingOptionChain::LastPrice() const {
     return known ? std::optional(price) : std::nullopt;
 }
 
-void CDlgDownloadingOptionChain::WriteList() {
+void CDlgDownloadingOptionChain::WriteList(double lastPrice) {
     std::vector<TitledOption> options;
     for (const auto& [symbol, quote] : *m_options) options.push_back({symbol, TitleOf(quote.get())});
     std::tm today = {};
     LocalTime(Now(), today);
     const std::string path = OptionListPath(m_symbol);
-    const bool written = WriteWholeFile(path, OptionListText(options, *LastPrice(), m_limits, today));
+    const bool written = WriteWholeFile(path, OptionListText(options, lastPrice, m_limits, today));
     DestroyWindow();
     if (written)
         m_written();

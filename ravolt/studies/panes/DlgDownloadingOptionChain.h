@@ -46,12 +46,12 @@ private:
     bool AskForChain();
     void AskForTitles();
     std::optional<double> LastPrice() const;
-    void WriteList();
+    void WriteList(double lastPrice);
 
     const std::string m_symbol;
     const OptionListLimits m_limits;
     const std::function<void()> m_written;
-    uint64_t m_openedTick = 0;
+    uint64_t m_waitingSince = 0; // for the present answer
     std::unique_ptr<SnapshotSet, Release> m_underlying;
     std::unique_ptr<SymbolSet, Release> m_chain;
     std::optional<std::vector<Option>> m_options; // none until the chain is complete
