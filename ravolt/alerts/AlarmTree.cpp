@@ -12,8 +12,8 @@ constexpr int kMostSingleChanges = 20; // in one turn; each may lay the tree out
 
 constexpr const char *kGap = "  ", *kGapAtOpening = "   "; // before the comment
 
-std::string SymbolText(const CAlarmSymbol& symbol) {
-    return symbol.m_strTitle.empty() ? symbol.m_strExpr : Format("%s (%s)", symbol.m_strExpr, symbol.m_strTitle);
+std::string SymbolText(const CAlarmSymbol& symbol, bool over) {
+    return over || symbol.m_strTitle.empty() ? symbol.m_strExpr : Format("%s (%s)", symbol.m_strExpr, symbol.m_strTitle);
 }
 
 std::string AlarmText(const CAlarm& alarm, const char* gap) {
@@ -80,9 +80,9 @@ HTREEITEM AlarmTree::ItemOf(AlarmId id) const {
 }
 
 void AlarmTree::Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap) {
-    const NodeKey key{&symbol, !alarm.IsPending()};
+    const NodeKey key{&symbol, !alarm.IsPending(), alarm.m_isOver};
     HTREEITEM& node = m_nodes[key];
-    if (!node) node = InsertItem(SymbolText(symbol), alarm.IsPending() ? m_pendingRoot : m_triggeredRoot, true, kSymbolImage);
+    if (!node) node = InsertItem(SymbolText(symbol, key.over), alarm.IsPending() ? m_pendingRoot : m_triggeredRoot, true, kSymbolImage);
     const HTREEITEM item = InsertItem(AlarmText(alarm, gap), node, true, alarm.IsPending() ? kPendingImage : kTriggeredImage);
     SetItemData(item, alarm.m_id);
     m_items[alarm.m_id] = {item, key, AlarmText(alarm, kGap)};
@@ -135,7 +135,9 @@ void AlarmTree::Remove(const Item& removed) {
 void AlarmTree::OnAlarmChanged(AlarmId id) {
     if (++m_changesInTurn > kMostSingleChanges) return;
     const CAlarm* alarm = m_manager.Find(id);
-    if (const auto shown = m_items.find(id); alarm && shown != m_items.end() && shown->second.text == AlarmText(*alarm, kGap)) return;
+    if (const auto shown = m_items.find(id);
+        alarm && shown != m_items.end() && shown->second.text == AlarmText(*alarm, kGap) && shown->second.node.over == alarm->m_isOver)
+        return;
     const bool isAnyChosen = GetParentItem(GetSelectedItem());
     const auto before = m_items.extract(id);
     if (alarm) {
@@ -150,7 +152,8 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
 
 void AlarmTree::OnTitleChanged(const CAlarmSymbol& symbol) {
     for (const bool triggered : {false, true})
-        if (const auto node = m_nodes.find({&symbol, triggered}); node != m_nodes.end()) SetItemText(node->second, SymbolText(symbol));
+        if (const auto node = m_nodes.find({&symbol, triggered, false}); node != m_nodes.end())
+            SetItemText(node->second, SymbolText(symbol, false));
 }
 
 void AlarmTree::OnAlarmsSaved(bool) {

@@ -21,7 +21,12 @@ protected:
     void OnSysColorChange() override;
 
 private:
-    using NodeKey = std::pair<const CAlarmSymbol*, bool>; // the symbol, and whether it is among the triggered ones
+    struct NodeKey {
+        const CAlarmSymbol* symbol;
+        bool triggered; // among those
+        bool over;      // with their contract: the symbol's title is the next one's
+        auto operator<=>(const NodeKey&) const = default;
+    };
     struct Item {
         HTREEITEM handle;
         NodeKey node;

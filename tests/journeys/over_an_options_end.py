@@ -56,6 +56,10 @@ with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before i
     desk.type("XYZ XI\n")
     desk.sees("NYSE:XYZ XI,1 -- XYZ DEC27 45 Put")
     desk.sees("No bars of NYSE:XYZ XI to show.", inside="NYSE:XYZ XI,1 -- *")  # nobody has traded it yet
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on NYSE:XYZ XI")
+    desk.type("7\n")
+    desk.sees_no("Untriggered Alert*")
     desk.press("alt+F4")
     desk.click("No", inside="Save Workspace")
     desk.click("Yes", inside="Close Data Manager?")
@@ -66,6 +70,8 @@ with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before i
     desk.start()
     say_so()
     desk.press("ctrl+shift+a")
+    desk.sees("NYSE:XYZ XI (XYZ DEC27 45 Put)", inside="Alerts*")
+    desk.sees("NYSE:XYZ XI", inside="Alerts*")  # the ended one has a line of its own
     desk.click(desk.sees("Last <= 3.00 * Expired 12/18/2026*", inside="Alerts*"), times=2)
     desk.gets_keys("Untriggered Alert on NYSE:XYZ XI")
     desk.type("4\n")  # a new target would wait for ever
