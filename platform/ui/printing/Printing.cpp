@@ -18,6 +18,8 @@
 #include <QPageSetupDialog>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QSaveFile>
+#include <QTemporaryFile>
 
 #include <algorithm>
 
@@ -102,15 +104,30 @@ bool PrintAll(CDC& dc, CPrintInfo& info, const std::function<void()>& page) {
     return dc.EndDoc() > 0;
 }
 
+// The toolkit would write straight over an older file, and doesn't notice a full disk.
+bool PrintToFile(QPrinter& printer, const std::function<bool()>& print) {
+    const QString file = printer.outputFileName();
+    if (file.isEmpty()) return print();
+    QTemporaryFile scratch;
+    if (!scratch.open()) return false;
+    printer.setOutputFileName(scratch.fileName());
+    if (!print()) return false;
+    const QByteArray pages = scratch.readAll();
+    QSaveFile whole(file);
+    return pages.trimmed().endsWith("%%EOF") && whole.open(QIODevice::WriteOnly) && whole.write(pages) == pages.size() && whole.flush()
+           && whole.commit();
+}
+
+std::unique_ptr<CPrinterDC> MakePrinterDC() {
+    auto printer = MakePrinter();
+    return printer->isValid() ? std::make_unique<CPrinterDC>(std::move(printer)) : nullptr;
+}
+
 void TellFailure() { AfxMessageBox("The printer did not take the pages.", MB_ICONEXCLAMATION); }
 
 } // namespace
 
-std::unique_ptr<CDC> CreatePrinterDC() {
-    auto printer = MakePrinter();
-    if (!printer->isValid()) return nullptr;
-    return std::make_unique<CPrinterDC>(std::move(printer));
-}
+std::unique_ptr<CDC> CreatePrinterDC() { return MakePrinterDC(); }
 
 // By its own loop, since some take the choice over there. A program that closes finds it, and lets it go before its window.
 static int Run(QDialog& dialog, CWnd* parent) {
@@ -155,8 +172,8 @@ bool PrintPages(CWnd* parent, const std::string& title, int pages, const std::fu
     info.m_title = title;
     info.SetMaxPage(UINT(std::max(pages, 1)));
     if (!AskPrinter(parent, info)) return false;
-    const auto dc = CreatePrinterDC();
-    const bool printed = dc && PrintAll(*dc, info, [&] { draw(*dc, info); });
+    const auto dc = MakePrinterDC();
+    const bool printed = dc && PrintToFile(dc->Printer(), [&] { return PrintAll(*dc, info, [&] { draw(*dc, info); }); });
     if (!printed) TellFailure();
     return printed;
 }
@@ -165,7 +182,7 @@ void PrintWithToolkit(CWnd* parent, const std::function<bool(QPrinter&)>& print)
     CPrintInfo info;
     if (!AskPrinter(parent, info)) return;
     const auto printer = MakePrinter();
-    if (!printer->isValid() || !print(*printer)) TellFailure();
+    if (!printer->isValid() || !PrintToFile(*printer, [&] { return print(*printer); })) TellFailure();
 }
 
 bool PreviewWithToolkit(CWnd* parent, const std::string& title, const std::function<void(QPrinter&)>& draw) {
@@ -213,9 +230,9 @@ void CView::OnFilePrint() {
     info.m_title = m_document ? m_document->GetTitle() : GetWindowText();
     const HWND self = m_hWnd;
     if (!OnPreparePrinting(info) || FromWindowHandle(self) != this) return;
-    const auto dc = CreatePrinterDC();
+    const auto dc = MakePrinterDC();
     if (!dc) return TellFailure();
-    const bool printed = PrintView(*this, *dc, info);
+    const bool printed = PrintToFile(dc->Printer(), [&] { return PrintView(*this, *dc, info); });
     OnEndPrinting(*dc, info);
     if (!printed) TellFailure();
 }

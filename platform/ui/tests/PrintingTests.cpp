@@ -7,6 +7,9 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+#include <sys/resource.h>
+
 namespace {
 class Sheet : public CView {
 public:
@@ -50,15 +53,29 @@ TEST(Printing, RunsThePagesIntoTheFileThatTheUserHasSet) {
     EXPECT_TRUE(PrintPages(nullptr, "Workspace", 2, [&](CDC&, CPrintInfo&) { ++drawn; }));
     EXPECT_EQ(drawn, 2);
     EXPECT_EQ(key.SetText("Printer", "file:/no/such/folder/x.pdf"), kRegOk);
-    std::string told;
+    std::vector<std::string> told;
     SetMessageBoxHook([&](const std::string& text, UINT, int& answer) {
-        told = text;
+        told.push_back(text);
         answer = 1;
         return true;
     });
-    EXPECT_FALSE(PrintPages(nullptr, "Workspace", 1, [](CDC&, CPrintInfo&) {}));
+    const auto print = [] { return PrintPages(nullptr, "Workspace", 1, [](CDC& dc, CPrintInfo&) { dc.TextOut(100, 100, "Text"); }); };
+    EXPECT_FALSE(print());
+
+    EXPECT_EQ(key.SetText("Printer", "file:" + file), kRegOk);
+    std::string old, kept;
+    ASSERT_TRUE(ReadWholeFile(file, old));
+    const auto before = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit most = {};
+    getrlimit(RLIMIT_FSIZE, &most);
+    const rlimit small{500, most.rlim_max}; // as on a full disk
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_FALSE(print());
+    setrlimit(RLIMIT_FSIZE, &most);
+    std::signal(SIGXFSZ, before);
+    EXPECT_TRUE(ReadWholeFile(file, kept) && kept == old);
     SetMessageBoxHook({});
-    EXPECT_EQ(told, "The printer did not take the pages.");
+    EXPECT_EQ(told, std::vector<std::string>(2, "The printer did not take the pages."));
     key.DeleteValue("Printer");
 }
 

@@ -13,7 +13,6 @@
 #include <QPaintEngine>
 #include <QPointer>
 #include <QPrinter>
-#include <QSaveFile>
 #include <QWebEngineHistory>
 #include <QWebEngineProfile>
 #include <QWebEngineScript>
@@ -262,11 +261,8 @@ bool EnginePage::Print(QPrinter& printer) {
         loop.quit();
     };
     if (printer.paintEngine()->type() == QPaintEngine::Pdf && !printer.outputFileName().isEmpty()) { // its text can be searched and copied
-        const auto write = [&](const QByteArray& pages) { // the engine itself would write a file that only its owner can read
-            QSaveFile file(printer.outputFileName());
-            end(!pages.isEmpty() && file.open(QIODevice::WriteOnly) && file.write(pages) == pages.size() && file.commit());
-        };
-        m_page->printToPdf(write, printer.pageLayout());
+        QObject::connect(m_page, &QWebEnginePage::pdfPrintingFinished, &loop, [&](const QString&, bool done) { end(done); });
+        m_page->printToPdf(printer.outputFileName(), printer.pageLayout());
     } else {
         constexpr int kDotsPerInch = 300; // the engine prints a picture of each page, which takes seconds at a printer's own resolution
         printer.setResolution(std::min(printer.resolution(), kDotsPerInch));
