@@ -115,17 +115,18 @@ void EOptionView::EditComment(int column) {
     BeginEdit(CursorLine(), column, CursorRow()->GetComment(m_editedField), true);
 }
 
-void EOptionView::StoreTypedSymbol(const std::string& symbol) {
+bool EOptionView::StoreTypedSymbol(const std::string& symbol) {
     const OptionRecord* old = CursorRow();
     SheetRows::Row row = MakeRow(Frame().TranslateSymbol(symbol));
     if (old && old->GetPosition().IsHeld()) {
         const bool mayKeep = row && row->IsQuote();
         const int answer = mayKeep ? AskToKeepPosition(*this, *old, *row) : AgreesToLoseEntries(*this, *old) ? IDNO : IDCANCEL;
-        if (answer == IDCANCEL || CursorRow() != old) return;
+        if (answer == IDCANCEL || CursorRow() != old) return false;
         if (answer == IDYES) row->CopyEntries(*old);
     }
     const int index = old || !m_settings.IsSideBySide() ? m_lines.RowIndexAt(CursorLine(), m_columns.editRecordOpRecType) : -1;
     if (!m_chain.Records().Put(index >= 0 ? index : m_chain.Records().Count(), std::move(row))) MessageBeep();
+    return true;
 }
 
 void EOptionView::OnTyped(const std::string& text) {
@@ -140,7 +141,7 @@ void EOptionView::OnEdited(const std::string& text, UINT key) {
     const int line = CursorLine();
     const OptionRecord* row = CursorRow();
     const std::string symbol = Upper(Trim(text));
-    if (m_editedField == Snap::Symbol && symbol != (row ? Upper(row->GetExpr()) : "")) StoreTypedSymbol(symbol);
+    if (m_editedField == Snap::Symbol && symbol != (row ? Upper(row->GetExpr()) : "") && !StoreTypedSymbol(symbol)) return;
     RowsChanged();
     Frame().MarkWorkspaceDirty();
     MoveCursor(line + (key == VK_UP ? -1 : 1), m_columns.editRecordOpRecType, false);

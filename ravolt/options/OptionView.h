@@ -111,7 +111,7 @@ private:
     int RowIndexOfLine(int line) const; // one a line; behind the last one too
     SheetRows::Row MakeRow(const std::string& text);
     void EditSymbol();
-    void StoreTypedSymbol(const std::string& symbol);
+    bool StoreTypedSymbol(const std::string& symbol); // false: the user keeps what is there
     void EditComment(int column);
 
     // OptionCommands.cpp

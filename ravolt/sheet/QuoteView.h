@@ -101,7 +101,7 @@ private:
     void BeginCommentEdit(int column);
     SheetRows::Row MakeTypedRow(const std::string& typed);
     bool StoreTypedSymbol(const std::string& typed); // false: the user keeps what is there
-    int StoreTypedLines(const std::string& text);
+    std::optional<int> StoreTypedLines(const std::string& text);
     static PastedSymbols ReadPasted(const std::string& text);
     void TellLeftOut(const PastedSymbols& pasted);
     void InsertLines(int line, std::span<const std::string> texts);

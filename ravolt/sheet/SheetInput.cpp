@@ -149,13 +149,13 @@ void EQuoteView::InsertLines(int line, std::span<const std::string> texts) {
     SortRows();
 }
 
-// A list that was copied in another program fills the lines below too. Answers how many.
-int EQuoteView::StoreTypedLines(const std::string& text) {
+// A list that was copied in another program fills the lines below too. Answers how many; nothing when the user keeps what is there.
+std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
     const QuoteRecord* old = m_rows.At(CursorLine());
     const bool isDivider = text.starts_with('#') || (old && old->Kind() == QuoteRowKind::Divider);
     const PastedSymbols pasted = isDivider && text.find('\n') == std::string::npos ? PastedSymbols{.lines = {text}} : ReadPasted(text);
     const std::vector<std::string>& lines = pasted.lines;
-    if ((!lines.empty() || text.empty()) && !StoreTypedSymbol(lines.empty() ? "" : lines.front())) return 0;
+    if ((!lines.empty() || text.empty()) && !StoreTypedSymbol(lines.empty() ? "" : lines.front())) return {};
     if (lines.size() > 1) InsertLines(CursorLine() + 1, std::span(lines).subspan(1));
     TellLeftOut(pasted);
     return std::max(int(lines.size()) - 1, 0);
@@ -177,9 +177,11 @@ void EQuoteView::PasteSymbols() {
 
 void EQuoteView::OnEdited(const std::string& text, UINT key) {
     int line = CursorLine();
-    if (m_editedField == Snap::Symbol)
-        line += StoreTypedLines(text);
-    else if (m_order.field == m_editedField)
+    if (m_editedField == Snap::Symbol) {
+        const std::optional<int> more = StoreTypedLines(text);
+        if (!more) return;
+        line += *more;
+    } else if (m_order.field == m_editedField)
         SortRows();
     SetCurrentRow(line + (key == VK_UP ? -1 : 1), false);
 }

@@ -297,6 +297,7 @@ TEST_F(Montage, ASymbolTypedOverAHeldOptionAsksFirst) {
     };
     view->RowAt(0, OpRecType_PutCall)->SetPosition({.shares = 8, .basis = 2});
     EXPECT_EQ(retype("e", IDCANCEL), "O:X 12L47.5 8");
+    EXPECT_EQ(view->CursorLine(), 0) << "the next try would replace another row";
     EXPECT_THAT(question, testing::StartsWith("Take the position in O:X 12L47.5 over to E?"));
     EXPECT_EQ(retype("", IDNO), "O:X 12L47.5 8");
     EXPECT_EQ(question, "Delete the position in O:X 12L47.5?");

@@ -22,7 +22,7 @@ struct Sheet : testing::Test {
         SetMessageBoxHook([this](const std::string& text, UINT kind, int& answer) {
             EXPECT_TRUE(kind & MB_DEFBUTTON2 || !text.starts_with("Delete ")) << "an Enter too many loses it";
             boxes.push_back(text);
-            answer = IDYES;
+            answer = reply;
             return true;
         });
         ShowFields(*sheet, {Snap::Symbol, Field::Comment, Field::Comment3, Field::Shares});
@@ -64,6 +64,7 @@ struct Sheet : testing::Test {
 
     ShownView<EQuoteView> other{{600, 100}}, sheet{{600, 100}};
     std::vector<std::string> boxes;
+    int reply = IDYES;
 };
 
 } // namespace
@@ -226,6 +227,11 @@ TEST_F(Sheet, WhatTheUserHasEnteredOutlivesItsSymbolAndItsList) {
     for (const int line : {0, 1}) sheet->Rows().At(line)->SetPosition({.shares = 100.0 + line, .basis = 1});
     retype("f");
     EXPECT_THAT(boxes, ElementsAre());
+    reply = IDCANCEL;
+    retype("FROD");
+    EXPECT_EQ(sheet->CursorLine(), 0) << "the next try would replace another row";
+    reply = IDYES;
+    boxes.clear();
     retype("FORD");
     EXPECT_THAT(boxes, ElementsAre(testing::StartsWith("Take the position in NYSE:F over to FORD?")));
     EXPECT_EQ(Labels(*sheet)[0] + shares(0) + Shown(*sheet, 0, Field::Comment), "FORD100mine");
