@@ -237,6 +237,19 @@ void GridView::NameCursorSymbol(bool byUser) {
     if (!chosen.symbol.empty()) Frame().ShowExpressionInToolbar(chosen.symbol, {.lastDay = chosen.lastDay});
 }
 
+bool GridView::AgreesToLose(const std::string& what) {
+    return MessageBox(Format("Delete %s?", what), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
+}
+
+bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries) {
+    if (!IsCursorInSight()) return SetCursorLine(m_cursorLine), false;
+    const std::string lost = entries.empty() && !m_cursorIsLatest ? symbol : entries;
+    if (lost.empty()) return true;
+    if (!AgreesToLose(lost)) return false;
+    SetCursorLine(m_cursorLine); // the bar follows the rows again, and the next ones go without a question
+    return true;
+}
+
 void GridView::TurnPage(UINT code) {
     OnVScroll(code, 0, nullptr);
     if (m_habits.cursor) SetCursorLine(std::clamp(m_cursorLine, m_topLine, m_topLine + std::max(VisibleLines(), 1) - 1));
@@ -260,11 +273,11 @@ void GridView::ResetView() {
     NameCursorSymbol(false);
 }
 
-void GridView::LinesChanged() {
+void GridView::LinesChanged(bool byUser) {
     FillWithLines();
     UpdateBars();
     RefreshLines();
-    NameCursorSymbol(false);
+    NameCursorSymbol(byUser);
 }
 
 void GridView::ColumnsChanged() {

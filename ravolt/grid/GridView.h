@@ -51,16 +51,14 @@ public:
     bool IsCursorPlaced() const { return m_cursorPlaced; }
     void HoldCursor() { m_cursorPlaced = true; }
     void MoveCursorAlong(int line); // to where that stands now
-    // No other symbol was typed or clicked elsewhere since the cursor was placed; else the expression bar names that one.
-    bool IsCursorLatest() const { return m_cursorIsLatest; }
     bool IsCursorInSight() const { return m_cursorLine >= m_topLine && m_topLine >= TopForCursor(); }
 
     // ---- After changes. Refreshes are gathered and drawn once a turn; those of hidden cells cost nothing.
     void RefreshCell(int line, int column);
     void RefreshLine(int line);
     void RefreshLines();
-    void DrawRefreshed(); // now
-    void LinesChanged();  // their number, or which stands where
+    void DrawRefreshed();                   // now
+    void LinesChanged(bool byUser = false); // their number, or which stands where
     void ColumnsChanged();
     void Repaint(); // the header too
     bool IsLineVisible(int line) const { return line >= m_topLine && line < m_topLine + m_shownLines; }
@@ -115,6 +113,11 @@ protected:
     // here. `byUser`: he works with these rows. Else a symbol that he has typed or clicked elsewhere since stays in the bar.
     void NameCursorSymbol(bool byUser);
     virtual AlarmPreset SymbolAtCursor() const { return {}; }
+    // Before that symbol's row is deleted; one out of sight is only shown. Asks when `entries` go with it, and when the expression bar
+    // names another symbol, which the user may mean.
+    bool AgreesToDelete(const std::string& symbol, const std::string& entries);
+    bool AgreesToLose(const std::string& what); // "the position in IBM"
+
     virtual void OnColumnsChanged() {} // their order, fields or widths
     virtual void OnLookChanged() {}    // font or grid lines
     bool IsAimedAt() const;            // the mouse moves over the lines, or did so just now; a click may follow
@@ -240,9 +243,9 @@ private:
 
     int m_topLine = 0, m_cursorLine = 0, m_wheelRest = 0;
     bool m_cursorPlaced = false;
-    bool m_cursorIsLatest = true;
-    std::string m_namedSymbol; // in the expression bar
-    bool m_wasLeft = false;    // for another window, whose symbol the expression bar shows since
+    bool m_cursorIsLatest = true; // no other symbol was typed or clicked elsewhere since; else the expression bar names that one
+    std::string m_namedSymbol;    // in the expression bar
+    bool m_wasLeft = false;       // for another window, whose symbol the expression bar shows since
 
     // What the last paint has left on the screen, line by line. No lines while the next paint is awaited.
     std::vector<ShownCell> m_shown;

@@ -131,7 +131,8 @@ void EOptionView::InsertRow(const std::string& text) {
 void EOptionView::DeleteRow(bool keepPlace) {
     const RowHold hold(*this);
     const OptionRecord* row = CursorRow();
-    if (!AgreesToDelete(*this, row) || CursorRow() != row) return;
+    const std::string symbol = CursorOption() ? row->GetExpr() : "", entries = row ? row->NameEntries() : "";
+    if (!AgreesToDelete(symbol, entries) || CursorRow() != row) return;
     const int index = m_lines.RowIndexAt(CursorLine(), m_columns.editRecordOpRecType);
     if (keepPlace) {
         StopSorting();

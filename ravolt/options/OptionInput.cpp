@@ -120,7 +120,7 @@ bool EOptionView::StoreTypedSymbol(const std::string& symbol) {
     SheetRows::Row row = MakeRow(Frame().TranslateSymbol(symbol));
     if (old && old->GetPosition().IsHeld()) {
         const bool mayKeep = row && row->IsQuote();
-        const int answer = mayKeep ? AskToKeepPosition(*this, *old, *row) : AgreesToLoseEntries(*this, *old) ? IDNO : IDCANCEL;
+        const int answer = mayKeep ? AskToKeepPosition(*this, *old, *row) : AgreesToLose(old->NameEntries()) ? IDNO : IDCANCEL;
         if (answer == IDCANCEL || CursorRow() != old) return false;
         if (answer == IDYES) row->CopyEntries(*old);
     }

@@ -12,7 +12,6 @@
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/grid/ColorRows.h"
-#include "ravolt/grid/GridView.h"
 #include "ravolt/quotes/QuoteRecord.h"
 #include "ravolt/quotes/SplitSince.h"
 
@@ -225,23 +224,6 @@ void CDlgPosition::OnDateStep(NMHDR& notice, LRESULT& refused) {
     SetDlgItemInt(kYear, int(date.year()));
     SetDlgItemInt(kMonth, int(unsigned(date.month())));
     SetDlgItemInt(kDay, int(unsigned(date.day())));
-}
-
-static bool AgreesToLose(CWnd& window, const std::string& what) {
-    return window.MessageBox(Format("Delete %s?", what), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
-}
-
-bool AgreesToLoseEntries(CWnd& window, const QuoteRecord& row) {
-    return AgreesToLose(window, (row.GetPosition().IsHeld() ? "the position in " : "the comments on ") + row.GetExpr());
-}
-
-bool AgreesToDelete(GridView& view, const QuoteRecord* row) {
-    if (!view.IsCursorInSight()) return view.SetCursorLine(view.CursorLine()), false;
-    const bool hasEntries = row && row->HasEntries();
-    if (!hasEntries && (!row || !row->IsQuote() || view.IsCursorLatest())) return true;
-    if (!(hasEntries ? AgreesToLoseEntries(view, *row) : AgreesToLose(view, row->GetExpr()))) return false;
-    view.SetCursorLine(view.CursorLine()); // the bar follows the rows again, and the next ones go without a question
-    return true;
 }
 
 int AskToKeepPosition(CWnd& window, const QuoteRecord& held, const QuoteRecord& typed) {

@@ -3,7 +3,6 @@
 #include "platform/ui/include/Dialog.h"
 #include "ravolt/quotes/Position.h"
 
-class GridView;
 class LiveRow;
 class QuoteRecord;
 
@@ -35,10 +34,6 @@ private:
     ETime m_latestEntry; // whose month comes first, so that 05 03 is easily May in place of March
 };
 
-// The row may go while these questions stand.
-bool AgreesToLoseEntries(CWnd& window, const QuoteRecord& row);
-// Before the row under the cursor is deleted; one out of sight is only shown. Asks when something was entered there, and when the
-// expression bar names another symbol, which the user may mean.
-bool AgreesToDelete(GridView& view, const QuoteRecord* row);
-// `typed` comes in place of `held`. IDYES: with its position; IDNO: without; IDCANCEL: the row stays as it is
+// `typed` comes in place of `held`, which may go while the question stands. IDYES: with its position; IDNO: without; IDCANCEL: the row
+// stays as it is
 int AskToKeepPosition(CWnd& window, const QuoteRecord& held, const QuoteRecord& typed);

@@ -379,6 +379,10 @@ bool QuoteRecord::HasComments() const {
     return !std::ranges::all_of(m_comments, [](const std::string& comment) { return comment.empty(); });
 }
 
+std::string QuoteRecord::NameEntries() const {
+    return !HasEntries() ? "" : (m_position.IsHeld() ? "the position in " : "the comments on ") + GetExpr();
+}
+
 void QuoteRecord::CopyEntries(const QuoteRecord& from) {
     m_comments = from.m_comments;
     m_colors = from.m_colors;

@@ -43,6 +43,7 @@ public:
     // What the user has entered for the row, which no list brings back.
     bool HasComments() const;
     bool HasEntries() const { return HasComments() || m_position.IsHeld(); }
+    std::string NameEntries() const; // for a question, as "the position in IBM"; empty without any
     void CopyEntries(const QuoteRecord& from);
     void KeepPosition(const QuoteRecord& from); // of the same symbol; it stays with its contract, also after that one's end
 

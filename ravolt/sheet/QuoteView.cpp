@@ -164,8 +164,7 @@ void EQuoteView::RowsChanged() {
     m_resortNeeded = true;
     Frame().MarkWorkspaceDirty();
     OpenWaitingRows();
-    LinesChanged();
-    NameCursorSymbol(true);
+    LinesChanged(true);
 }
 
 QuoteRecord* EQuoteView::AddRowFromExpression(int line, const std::string& text) {

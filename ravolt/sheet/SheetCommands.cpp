@@ -112,7 +112,7 @@ void EQuoteView::InsertRow(const std::string& text) {
 bool EQuoteView::MayDelete() {
     const RowHold hold(*this);
     const QuoteRecord* row = m_rows.At(CursorLine());
-    return AgreesToDelete(*this, row) && m_rows.At(CursorLine()) == row;
+    return AgreesToDelete(SymbolAtCursor().symbol, row ? row->NameEntries() : "") && m_rows.At(CursorLine()) == row;
 }
 
 void EQuoteView::DeleteRow() {

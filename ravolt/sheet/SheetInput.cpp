@@ -118,7 +118,7 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
         const int answer = AskToKeepPosition(*this, *old, *row);
         if (answer == IDCANCEL || m_rows.At(line) != old) return false;
         if (answer == IDYES) row->CopyEntries(*old);
-    } else if (old && old->HasEntries() && (!AgreesToLoseEntries(*this, *old) || m_rows.At(line) != old))
+    } else if (old && old->HasEntries() && (!AgreesToLose(old->NameEntries()) || m_rows.At(line) != old))
         return false;
     const bool clears = !row;
     if (m_rows.Put(line, std::move(row))) {
