@@ -172,6 +172,11 @@ TEST_F(Input, ASecondPressIsADoubleClick) {
     }
     EXPECT_EQ(frame.log, (Log{"press 1 5,5", "release 0 5,5", "double", "release 0 5,5", "press 1 5,5", "release 0 5,5"}));
     frame.log.clear();
+    Type(widget(), Qt::Key_Delete, "\x7f"); // between two clicks
+    Mouse(widget(), QEvent::MouseButtonDblClick, {5, 5});
+    Mouse(widget(), QEvent::MouseButtonRelease, {5, 5});
+    EXPECT_EQ(frame.log, (Log{"down 46", "up 46", "press 1 5,5", "release 0 5,5"}));
+    frame.log.clear();
     Mouse(widget(), QEvent::MouseButtonPress, {5, 5}, Qt::RightButton);
     Mouse(widget(), QEvent::MouseButtonRelease, {5, 5}, Qt::RightButton);
     EXPECT_EQ(frame.log, Log{"menu"});

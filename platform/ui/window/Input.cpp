@@ -317,6 +317,7 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     const char latin = LatinLetterOf(*event);
     const UINT key = latin ? UINT(latin) : KeyFromQt(event->key(), event->modifiers(), event->nativeScanCode());
     if (key && key < 256) s_keysDown[key] = down;
+    if (down) m_lastPress = {}; // two clicks with a key between them are no double click
     WindowPeer* peer = WindowPeer::Of(widget);
     if (!peer || (IsForeignPart(*peer, widget) && !peer->IsBlocked())) return down && latin && PressLatinLetter(*widget, *event, latin);
     event->accept();
