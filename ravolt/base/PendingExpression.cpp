@@ -53,9 +53,13 @@ void PendingExpression::StopTimer() {
     if (m_timer) KillThreadTimer(std::exchange(m_timer, 0));
 }
 
-bool SpeaksForBar(const CQView& window) {
-    const auto* top = dynamic_cast<const CQView*>(Frame().GetTopView());
-    return window.Link().FollowsAny() && (top == &window || (top && !top->Link().FollowsAny()));
+void TakeBackRefused(const CQView& window, const std::function<void()>& showOwn) {
+    constexpr ChildWindowKind kRows[] = {kQuoteWindow, kHotListWindow, kOptionMontageWindow};
+    auto* top = dynamic_cast<CQView*>(Frame().GetTopView());
+    if (!top || !window.Link().FollowsAny()) return;
+    const bool hasRows = std::ranges::find(kRows, top->GetKind()) != std::end(kRows);
+    if (top == &window || (hasRows && !top->Link().FollowsAny())) return showOwn();
+    if (!hasRows && !top->Link().Wants(false, false, true).symbol) top->OnActivateView(TRUE, top, top); // else it has been asked, too
 }
 
 bool NamesItsSymbol(const CQView& window, const std::string& before, const std::string& symbol) {

@@ -252,6 +252,7 @@ void ExpressionBar::Apply() {
         if (typed.symbol && !typed.interval) told.resize(comma);
         if (isTyped && !typed.symbol) told.erase(0, comma);
     }
+    std::ranges::partition(views, [=](const CView* view) { return view == topView; }); // which answers for those that refuse
     TellViews(views, [&](CQView& view) { view.FollowExpression(told); });
     if (!m_windowsMayOpen)
         m_forFirstWindows = text;
@@ -263,7 +264,8 @@ void ExpressionBar::Apply() {
         RefreshWholeDay(m_strToolbarInterval);
     }
     if (!taken.symbol) TellUntaken(*SymbolBox(), m_strToolbarSymbol, symbol, "symbol", "Sym");
-    if (keepsSymbol && !IsSameSymbol(SymbolPart(text), symbol)) m_frame.SetNote(kKeepsSymbol);
+    const bool isRefused = !IsSameSymbol(SymbolPart(text), m_strToolbarSymbol); // which has been told
+    if (keepsSymbol && !isRefused && !IsSameSymbol(SymbolPart(text), symbol)) m_frame.SetNote(kKeepsSymbol);
 }
 
 void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {

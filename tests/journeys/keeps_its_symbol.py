@@ -9,8 +9,7 @@ with Desk() as desk:
     def symbol():
         return desk.field("Symbol:", "Expression").text
 
-    for _ in range(2):  # always, when active, never
-        desk.click(link)
+    desk.click(link)  # behind always comes never
     desk.type("HD,3\n")
     desk.sees("*:HD -- *")  # the depth window follows
     desk.sees("*XYZ,3 --*")
@@ -26,3 +25,17 @@ with Desk() as desk:
 
     desk.click((chart.middle[0], chart.top + 200))
     desk.until(lambda: symbol().endswith("XYZ"), "the chart's own symbol")
+
+    # A slip gives way to his own chart's symbol, whatever the others show.
+    desk.menu("File", "New", "Bar Chart")
+    desk.until(lambda: len(desk.find("Sym", inside="*,7 --*")) > 1, "another chart")
+    desk.type("IBM\n")
+    other = desk.sees("*:IBM,7 --*", kind="AfxFrameOrView42")
+    desk.click(min(desk.find("Sym", inside="*:IBM,7 --*"), key=lambda text: text.left))  # behind when active comes always
+    desk.click((other.left - 20, other.middle[1]))
+    desk.until(lambda: symbol().endswith("XYZ"), "the first chart's symbol")
+    desk.type("ZZ$$9,3\n")
+    desk.sees("ZZ$$9*not found.")
+    desk.until(lambda: symbol().endswith("XYZ"), "the first chart's symbol again")
+    desk.sees("*XYZ,3 --*")
+    assert desk.field("Interval:", "Expression").text == "3"
