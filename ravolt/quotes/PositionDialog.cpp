@@ -174,7 +174,7 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
     const std::string plain = PlainNumber(Trim(text)).value_or("?");
     const double shares = ParseDouble(plain);
     if (!(shares >= 0 && shares <= kMostShares) || !(plain.empty() || IsNumber(plain)))
-        return dx.Fail(Format("Enter a number of shares in range [0..%u].", kMostShares));
+        return dx.Fail(Format("Enter a number of shares in range [0..%u].", kMostShares) + MarksHint(text));
     CDialog::DoDataExchange(dx);
     if (dx.failed) return;
     if (!(std::chrono::year(m_values.year) / m_values.month / m_values.day).ok()) {

@@ -144,17 +144,18 @@ void CEdit::LineScroll(int lines, int characters) {
 // ---- Decimal numbers
 
 void CFloatEdit::OnChar(UINT character, UINT repeat, UINT flags) {
-    if (character < ' ') return CEdit::OnChar(character, repeat, flags); // Backspace, and Ctrl with a letter, such as to select all
+    constexpr size_t kMostDecimals = 4;
     if (character == '-') {
         if (CWnd* parent = GetParent()) parent->PostMessage(WM_USER + 229);
         return;
     }
-    const bool isPoint = character == '.' || (character == ',' && DesktopMarks() == NumberMarks::Comma);
-    if (!isPoint && !IsDigit(character)) return;
-    int start = 0, end = 0;
-    GetSel(start, end);
-    std::string text = GetWindowText();
-    text.replace(size_t(start), size_t(end - start), 1, char(character));
-    const size_t point = text.find_first_of(".,");
-    if (point == std::string::npos || text.size() - point - 1 <= 4) CEdit::OnChar(character, repeat, flags);
+    if (IsDigit(character)) {
+        int start = 0, end = 0;
+        GetSel(start, end);
+        std::string text = GetWindowText();
+        text.replace(size_t(start), size_t(end - start), 1, char(character));
+        const size_t point = text.find_first_of(DesktopMarks() == NumberMarks::Comma ? ".," : ".");
+        if (point != std::string::npos && text.size() - point - 1 > kMostDecimals) return;
+    }
+    CEdit::OnChar(character, repeat, flags);
 }

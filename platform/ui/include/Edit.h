@@ -39,7 +39,8 @@ private:
     friend class EditPeer;
 };
 
-// Decimal numbers: digits and one point, at most four digits behind it. A typed "-" goes to the parent as message 1253.
+// Decimal numbers with at most four digits behind the point. A typed "-" goes to the parent as message 1253. What else is no number goes
+// in, and the dialog refuses it: without its letter 5O would be 5.
 class CFloatEdit : public CEdit {
 public:
     void OnChar(UINT character, UINT repeat, UINT flags) override;
