@@ -33,7 +33,7 @@ ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
     OnControl(kIntervalBox, CBN_EDITCHANGE, &ExpressionBar::OnIntervalChanged);
     for (const int code : {CBN_DROPDOWN, CBN_CLOSEUP}) OnControl(kSymbolBox, code, &ExpressionBar::SelectSymbol);
     OnControl(kIntervalBox, CBN_SELENDOK, &ExpressionBar::OnIntervalChosen);
-    OnControl(kIntervalBox, CBN_SETFOCUS, &ExpressionBar::SelectInterval);
+    OnControl(kIntervalBox, CBN_SETFOCUS, &ExpressionBar::OnIntervalFocused);
     for (const UINT box : {kSymbolBox, kIntervalBox}) OnControl(box, CBN_KILLFOCUS, &ExpressionBar::OnFocusLeft);
     OnCommand(kWholeDayBox, &ExpressionBar::OnWholeDay);
     OnCommand(ID_EXPRESSION_GO, &ExpressionBar::OnGo);

@@ -71,6 +71,7 @@ private:
     void OnIntervalChanged();
     void WriteSymbol(const std::string& text); // in its box, and the keys go on there
     void OnFocusLeft();
+    void OnIntervalFocused();
     void SelectInterval();
     void SelectSymbol();
     void OnSymbolChosen();

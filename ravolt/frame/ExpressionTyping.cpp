@@ -152,7 +152,11 @@ void ExpressionBar::OnIntervalChanged() {
     RefreshWholeDay(text);
 }
 
-// Back from a menu or a dialog, the next symbol is still typed over the interval.
+// Back from a menu or a dialog, the next symbol is still typed over the interval, and a half-typed interval goes on.
+void ExpressionBar::OnIntervalFocused() {
+    if (m_phase != Phase::Interval && m_phase != Phase::BehindComma) SelectInterval();
+}
+
 void ExpressionBar::SelectInterval() {
     if (m_phase == Phase::Symbol) Enter(Phase::Interval); // whoever goes on to the interval has written it
     IntervalBox()->SetEditSel(0, -1);

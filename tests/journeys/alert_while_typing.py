@@ -66,6 +66,16 @@ with Desk() as desk:
     type_around_alert(begin_symbol, "M\n")
     desk.sees("*IBM,5 --*")
 
+    # Nor does a dialog that he has opened himself.
+    for begun, rest, chart in ("MS", "FT\n", "*MSFT,5 --*"), ("1", "5\n", "*MSFT,15 --*"), ("XYZ,", "5\n", "*XYZ,5 --*"):
+        desk.type(begun)
+        desk.press("ctrl+o")
+        desk.gets_keys("Open")
+        desk.press("Escape")
+        desk.gets_keys("Ravolt *")
+        desk.type(rest)
+        desk.sees(chart)
+
     # Two that wait come one after the other, with time to type between them.
     set_alert()
     desk.thaw("market")

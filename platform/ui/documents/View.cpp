@@ -1,5 +1,8 @@
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Document.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QWidget>
 
 enum PrintCommand : UINT { kPrint = 57607, kPrintPreview = 57609 };
 
@@ -36,8 +39,9 @@ void CView::OnUpdate(CView*, LPARAM, void*) { Invalidate(); }
 void CView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     CWnd* top = activate ? GetTopLevelParent() : nullptr;
     if (!top || !IsWindowVisible() || (GetActiveWindow() && GetActiveWindow() != top)) return;
+    const WindowPeer* last = WindowPeer::Of(top->Peer()->Widget()->focusWidget());  // which gets the focus a moment after the frame
+    if (active && active == inactive && last && top->IsChild(&last->Wnd())) return; // who had the keys keeps them
     CWnd* focus = GetFocus();
-    if (active && active == inactive && focus && top->IsChild(focus)) return; // the frame comes to the front: who had the keys keeps them
     if (focus != this && !IsChild(focus)) SetFocus();
 }
 
