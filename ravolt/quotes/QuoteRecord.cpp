@@ -380,7 +380,8 @@ bool QuoteRecord::HasComments() const {
 }
 
 std::string QuoteRecord::NameEntries() const {
-    return !HasEntries() ? "" : (m_position.IsHeld() ? "the position in " : "the comments on ") + GetExpr();
+    if (!HasEntries() || m_kind == QuoteRowKind::Divider) return ""; // whose comment is its text
+    return (m_position.IsHeld() ? "the position in " : "the comments on ") + (IsQuote() ? GetExpr() : Label());
 }
 
 void QuoteRecord::CopyEntries(const QuoteRecord& from) {

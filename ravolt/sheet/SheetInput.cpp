@@ -114,11 +114,12 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
         }
         if (!row->IsQuote()) row->m_colors = old->m_colors;
     }
+    const std::string entries = old ? old->NameEntries() : "";
     if (row && row->IsQuote() && old && old->GetPosition().IsHeld()) {
         const int answer = AskToKeepPosition(*this, *old, *row);
         if (answer == IDCANCEL || m_rows.At(line) != old) return false;
         if (answer == IDYES) row->CopyEntries(*old);
-    } else if (old && old->HasEntries() && (!AgreesToLose(old->NameEntries()) || m_rows.At(line) != old))
+    } else if (!entries.empty() && (!AgreesToLose(entries) || m_rows.At(line) != old))
         return false;
     const bool clears = !row;
     if (m_rows.Put(line, std::move(row))) {

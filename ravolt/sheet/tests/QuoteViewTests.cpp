@@ -241,6 +241,16 @@ TEST_F(Sheet, WhatTheUserHasEnteredOutlivesItsSymbolAndItsList) {
     const std::string exported = WriteSymbolList(sheet->Rows(), SymbolList::WithTotals);
     sheet->ImportSymbolFile(Write("own.sym", "Total\n" + exported), SymbolList::WithTotals);
     EXPECT_EQ(shares(2), "101");
+
+    Load(*sheet, {"#Oil", "IBM", "Total"});
+    sheet->Rows().At(2)->SetComment(Field::Comment, "all of it");
+    boxes.clear();
+    retype("#Gas");
+    for (const int line : {0, 1}) {
+        sheet->SetCurrentRow(line, false);
+        sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
+    }
+    EXPECT_THAT(boxes, ElementsAre("Delete the comments on Total?")) << "a divider has only its text";
 }
 
 TEST_F(Sheet, RowsMoveAndDroppedTextsComeBetween) {
