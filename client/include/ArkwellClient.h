@@ -92,6 +92,7 @@ public:
     void PriceToBuff(uint32_t price, uint8_t type, char* buffer, int size);
     void PriceDoubleToBuff(double price, uint8_t type, char* buffer, int size);
     std::string GetZentrikSymbol(const std::string& symbol);
+    bool HasOwnBars(const std::string& symbol); // whether the user's files have any of it
 
     // Null when the request is refused, or before the first connection and after Shutdown. A record set of a symbol that was never
     // seen is null too, while it is looked up: ask again.

@@ -75,6 +75,19 @@ std::string GetQuoteTitle(const IQuote& quote) {
     return title.empty() ? GetQuoteText(quote, IQuote::FIELD_DESCRIPTION) : title;
 }
 
+static std::string OptionOfTitle(const std::string& title) {
+    const std::vector<std::string> words = Split(title, ' ');
+    const int month = words.size() == 4 && words[1].size() == 5 ? MonthOfUpperName(words[1].substr(0, 3)) : 0;
+    if (!month || (words[3] != "Call" && words[3] != "Put")) return "";
+    return DatedOption(words[0], ParseInt(words[1].substr(3)), month, ParseDouble(words[2]), words[3] == "Put" ? kPut : kCall);
+}
+
+std::vector<std::string> ContractNames(const char* user, const std::string& title) {
+    std::vector<std::string> names{DataManagerSymbol(user)};
+    if (const std::string option = OptionOfTitle(title); !option.empty()) names.push_back(option);
+    return names;
+}
+
 int32_t GetQuoteLong(const IQuote& quote, IQuote::EFIELD field) {
     int32_t value = 0;
     quote.GetLong(field, value);

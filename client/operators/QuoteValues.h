@@ -4,6 +4,7 @@
 #include "quillmod/include/IQuote.h"
 
 #include <string>
+#include <vector>
 
 struct QuoteTime { // with the second that an ETime cannot tell
     ETime time;
@@ -13,6 +14,7 @@ struct QuoteTime { // with the second that an ETime cannot tell
 };
 
 std::string DataManagerSymbol(const char* user); // as it is subscribed there, without the mark of delayed data
+std::vector<std::string> ContractNames(const char* user, const std::string& title); // that, and "O:IBM 27A100" for the title of "IBM AT"
 uint8_t PriceTypeOfBaseCode(char code);
 bool GetQuotePriceType(const IQuote& quote, uint8_t& type); // false as long as the quote doesn't know it
 std::string GetQuoteText(const IQuote& quote, IQuote::EFIELD field);

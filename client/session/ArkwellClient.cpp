@@ -4,10 +4,12 @@
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
 #include "client/operators/OperatorMgr.h"
+#include "client/operators/QuoteValues.h"
 #include "client/refdata/RefData.h"
 #include "client/session/KwoMain.h"
 #include "client/web/WebData.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/include/Playback.h"
 
 #include <algorithm>
 
@@ -129,6 +131,14 @@ void ArkwellClient::PriceDoubleToBuff(double price, uint8_t type, char* buffer, 
 
 std::string ArkwellClient::GetZentrikSymbol(const std::string& symbol) {
     return Globals().m_bMaintainZentrikConnection ? TheRefData().a2z.Map(symbol.c_str()) : "";
+}
+
+bool ArkwellClient::HasOwnBars(const std::string& symbol) {
+    const auto& own = Globals().m_pBarHistoryPlayback;
+    if (!own) return false;
+    std::string title;
+    Session().GetSymbolTitle(Session().GetEASymbol(symbol.c_str(), nullptr, nullptr), title);
+    return std::ranges::any_of(ContractNames(symbol.c_str(), title), [&](const std::string& name) { return own->HasSymbol(name); });
 }
 
 // Sets

@@ -2,6 +2,7 @@
 
 #include "ECommon/EPrice.h"
 #include "client/tests/BarHost.h"
+#include "platform/core/include/Clock.h"
 #include "quillmod/include/Playback.h"
 
 #include <map>
@@ -248,6 +249,36 @@ TEST_F(Bars, AreMadeOfTheUsersOwnWhereTheyCanBe) {
     for (const auto& [request, interval] :
          {std::pair("XYZ,60", 60), {"XYZ,240", 60}, {"XYZ,7", 7}, {"XYZ,45", 15}, {"XYZ,W", -1}, {"XYZ,M", -3}, {"XYZ,Q", -3}})
         EXPECT_EQ(Open(request).GetInterval(), interval) << request;
+}
+
+TEST_F(Bars, OfAnOptionAreTheUsersOwnUnderAnyNameOfTheSameContract) {
+    SetTestClock(1795017600); // 18 November 2026
+    constexpr struct {
+        const char *asked, *title, *listed;
+        bool isOwn;
+    } kCases[] = {{"IBM AT", "IBM JAN27 100 Call", "IBM AT", true},
+                  {"IBM AT", "IBM JAN27 100 Call", "IBM JAN100C", true},
+                  {"IBM AT", "IBM JAN27 100 Call", "O:IBM 27A100", true},
+                  {"IBM AT", "IBM JAN27 100 Call", "O:IBM 28A100", false},
+                  {"IBM AT", "IBM JAN27 100 Call", "IBM JAN100P", false},
+                  {"O:IBM 27A100", "IBM JAN27 100 Call", "IBM JAN100C", true},
+                  {"IBM JAN100.5C", "IBM JAN27 100.5 Call", "IBM JAN100C", false},
+                  {"IBM MU", "IBM JAN27 107.5 Put", "IBM JAN107P", true},
+                  {"O:IBM 27M107", "IBM JAN27 107 Put", "IBM JAN107P", false},
+                  {"WIDE_27 JAN105C", "WIDE JAN27 105 Call", "WIDE JAN105C", true},
+                  {"ABC", "OWN", "OWN", false}}; // a stock's title is no symbol
+    for (const auto& c : kCases) {
+        const auto playback = std::make_shared<BarHistoryPlaybackPlugin>(&manager);
+        session.globals.m_pBarHistoryPlayback = playback;
+        session.AddSymbol(std::string("NYSE:") + c.asked, c.title);
+        for (const int interval : {7, -1}) playback->addSymbol(c.listed, IBar::EINTERVAL(interval), std::vector<BarHistoryPlaybackBar>());
+        for (const auto& [request, interval] : {std::pair(",14", 7), {",D", -1}, {",W", -1}}) {
+            const ScriptedBarSet& bars = Open((c.asked + std::string(request)).c_str());
+            EXPECT_EQ(playback->CanHandleSymbol(bars.GetSymbol(), bars.GetInterval()), c.isOwn) << c.asked << request << " of " << c.listed;
+            EXPECT_TRUE(!c.isOwn || bars.GetInterval() == interval) << c.asked << request;
+        }
+    }
+    ClearTestClock();
 }
 
 TEST_F(Bars, OwnDaysOnHolidaysDontCountAndPricesKeepTheirDecimals) {

@@ -104,3 +104,5 @@ bool IsFuturesSymbolExpired(std::string_view text);
 bool IsParsedOptionSymbol(std::string_view text); // a dated option or an option on a future
 bool IsOptionName(std::string_view text);         // a root, a blank, then the like of JAN100C
 std::string StockOfOption(std::string_view text); // under all its names; "" for what is no option on a stock or index
+std::string DatedOption(std::string_view root, int year, int month, double strike, OptionSide side); // "O:IBM 27A107.5"
+std::string DatedOptionOf(std::string_view name); // that for "IBM JAN107C"; any other text, also "IBM AT", stays as it is

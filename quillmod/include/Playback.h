@@ -79,8 +79,8 @@ public:
 
 private:
     using Series = std::vector<BarHistoryPlaybackBar>;
-    std::vector<std::string> AddListed(const std::string& line, const std::string& place); // answers why not
-    bool IsWithheld(const std::string& symbol) const;
+    std::vector<std::string> AddListed(const std::string& line, const std::string& place);  // answers why not
+    std::shared_ptr<const Series> Find(const char* symbol, IBar::EINTERVAL interval) const; // an empty one when its bars are withheld
 
     ManagerServices* m_manager; // null for a manager of another make, which gets no sets
     Naming m_naming;

@@ -1,6 +1,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/include/ParsedSymbol.h"
 #include "quillmod/playback/BarFile.h"
 #include "quillmod/playback/BarHistoryPlaybackBarSet.h"
 
@@ -35,7 +36,7 @@ std::vector<std::string> BarHistoryPlaybackPlugin::loadConfigurationFile(const c
         line = DecodeText(TrimRight(line)); // it ends in a path
         if (line.empty() || line.starts_with('#')) continue;
         std::vector<std::string> slips = AddListed(line, Format("%s, line %d: ", path, number));
-        if (!slips.empty()) m_refused.insert(m_naming(Upper(Trim(line.substr(0, line.find_first_of(";,"))))));
+        if (!slips.empty()) m_refused.insert(DatedOptionOf(m_naming(Upper(Trim(line.substr(0, line.find_first_of(";,")))))));
         std::ranges::move(slips, std::back_inserter(faults));
     }
     if (m_series.empty() && faults.empty()) return refuseAll(path + " names no price file");
@@ -65,24 +66,25 @@ bool BarHistoryPlaybackPlugin::addSymbol(const char* symbol, IBar::EINTERVAL int
 }
 
 bool BarHistoryPlaybackPlugin::addSymbol(const char* symbol, IBar::EINTERVAL interval, const std::vector<BarHistoryPlaybackBar>& bars) {
-    return symbol && m_series.try_emplace({symbol, interval}, std::make_shared<const Series>(bars)).second;
+    return symbol && m_series.try_emplace({DatedOptionOf(symbol), interval}, std::make_shared<const Series>(bars)).second;
 }
 
 bool BarHistoryPlaybackPlugin::HasSymbol(const std::string& symbol) const {
-    return std::ranges::any_of(m_series, [name = m_naming(symbol)](const auto& series) { return series.first.first == name; });
+    return std::ranges::any_of(m_series,
+                               [name = DatedOptionOf(m_naming(symbol))](const auto& series) { return series.first.first == name; });
 }
 
 // Hosts hold prices as 32-bit numbers of units. What they compute may lie ten times as high; four decimals were always there.
 int BarHistoryPlaybackPlugin::GetDecimals(const char* symbol, IBar::EINTERVAL interval) const {
     constexpr double kUnits[] = {1, 10, 100, 1000, 10000, 1e5, 1e6, 1e7, 1e8, 1e9}, kLargest = INT32_MAX / 10, kRounding = 1e-5;
     constexpr size_t kAlways = 4;
-    const auto found = m_series.find({symbol, interval});
-    if (found == m_series.end()) return 0;
+    const auto series = Find(symbol, interval);
+    if (!series) return 0;
     double highest = 0;
-    for (const BarHistoryPlaybackBar& bar : *found->second) highest = std::max(highest, bar.GetHigh());
+    for (const BarHistoryPlaybackBar& bar : *series) highest = std::max(highest, bar.GetHigh());
     size_t most = std::size(kUnits) - 1, decimals = 0;
     while (most > kAlways && highest * kUnits[most] > kLargest) --most;
-    for (const BarHistoryPlaybackBar& bar : *found->second)
+    for (const BarHistoryPlaybackBar& bar : *series)
         for (const double price : {bar.GetOpen(), bar.GetHigh(), bar.GetLow(), bar.GetLast()})
             while (decimals < most && std::abs(std::remainder(price * kUnits[decimals], 1)) > kRounding) ++decimals;
     return int(decimals);
@@ -90,18 +92,20 @@ int BarHistoryPlaybackPlugin::GetDecimals(const char* symbol, IBar::EINTERVAL in
 
 void BarHistoryPlaybackPlugin::WithholdRefused() { m_withholdsRefused = true; }
 
-bool BarHistoryPlaybackPlugin::IsWithheld(const std::string& symbol) const {
-    return m_withholdsRefused && (m_refused.contains(symbol) || m_refused.contains(""));
+// An option is the same under each name that tells its contract.
+std::shared_ptr<const BarHistoryPlaybackPlugin::Series> BarHistoryPlaybackPlugin::Find(const char* symbol, IBar::EINTERVAL interval) const {
+    const std::string name = DatedOptionOf(symbol);
+    if (m_withholdsRefused && (m_refused.contains(name) || m_refused.contains(""))) return std::make_shared<const Series>();
+    const auto found = m_series.find({name, interval});
+    return found == m_series.end() ? nullptr : found->second;
 }
 
-int BarHistoryPlaybackPlugin::CanHandleSymbol(const char* symbol, IBar::EINTERVAL interval) {
-    return symbol && (IsWithheld(symbol) || m_series.contains({symbol, interval}));
-}
+int BarHistoryPlaybackPlugin::CanHandleSymbol(const char* symbol, IBar::EINTERVAL interval) { return symbol && Find(symbol, interval); }
 
 IBarSet* BarHistoryPlaybackPlugin::SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,
                                                  IBarSubscriptionOptions* options) {
-    if (!m_manager || !CanHandleSymbol(symbol, interval)) return nullptr;
-    const auto series = IsWithheld(symbol) ? std::make_shared<const Series>() : m_series.at({symbol, interval});
+    const auto series = m_manager && symbol ? Find(symbol, interval) : nullptr;
+    if (!series) return nullptr;
     auto* const set = new BarHistoryPlaybackBarSet(*m_manager, series, symbol, interval, options);
     set->AddListener(listener);
     m_sets.push_back(set);

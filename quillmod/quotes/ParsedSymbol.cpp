@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <cmath>
 
 static constexpr size_t kLongestSymbol = 127;
 static constexpr std::string_view kOptionMonths = "ABCDEFGHIJKLMNOPQRSTUVWX";
@@ -401,15 +402,49 @@ bool IsOptionName(std::string_view text) {
 }
 
 // A name that would mean another option has a root of its own: "IBM_17 JAN100C", with cents of the strike "IBM_17_30 JAN91C".
-static std::string_view WithoutYear(std::string_view root) {
+// Takes such a number off.
+static std::optional<int> TakeRootNumber(std::string_view& root) {
     constexpr size_t kPart = 3;
-    while (root.size() > kPart && root[root.size() - kPart] == '_' && AllDigits(root.substr(root.size() - kPart + 1)))
-        root.remove_suffix(kPart);
-    return root;
+    if (root.size() <= kPart || root[root.size() - kPart] != '_' || !AllDigits(root.substr(root.size() - kPart + 1))) return {};
+    const int number = ParseInt(root.substr(root.size() - kPart + 1));
+    root.remove_suffix(kPart);
+    return number;
 }
 
 std::string StockOfOption(std::string_view text) {
-    if (IsOptionName(text)) return std::string(WithoutYear(text.substr(0, text.find(' ')))); // the parser knows no "$INDU JUN12300C"
+    if (IsOptionName(text)) { // the parser knows no "$INDU JUN12300C"
+        std::string_view root = text.substr(0, text.find(' '));
+        while (TakeRootNumber(root)) {}
+        return std::string(root);
+    }
     const std::optional<ParsedSymbol> symbol = ParseSymbol(text);
     return symbol && symbol->GetOptionParts() ? symbol->root : "";
+}
+
+// A month without a year means the next one whose options still trade: up to the third Friday.
+static int YearOfNextOption(int month) {
+    using namespace std::chrono;
+    constexpr hours kNewYork{5}; // behind UTC
+    const sys_days today = floor<days>(sys_seconds{seconds{Now()}} - kNewYork);
+    const year now = year_month_day{today}.year();
+    return int(now) + (sys_days{now / month / Friday[3]} < today);
+}
+
+std::string DatedOption(std::string_view root, int year, int month, double strike, OptionSide side) {
+    return Format("O:%s %02d%c%g", root, year % 100, kOptionMonths[size_t(month - 1 + (side == kPut ? kMonthsPerYear : 0))], strike);
+}
+
+std::string DatedOptionOf(std::string_view name) {
+    if (!IsOptionName(name)) return std::string(name);
+    const size_t blank = name.find(' ');
+    const int month = MonthNamed(name.substr(blank + 1));
+    double strike = ParseDouble(name.substr(blank + 4));
+    std::string_view root = name.substr(0, blank);
+    const std::optional<int> last = TakeRootNumber(root), first = TakeRootNumber(root);
+    if (first)
+        strike = std::floor(strike) + *last / 100.;
+    else if (std::fmod(strike, 5) == 2) // the halves may go without their fraction
+        strike += 0.5;
+    const int year = first ? *first : last ? *last : YearOfNextOption(month);
+    return DatedOption(root, year, month, strike, name.back() == 'P' ? kPut : kCall);
 }

@@ -118,4 +118,34 @@ TEST(ParsedSymbol, TellsOptions) {
     EXPECT_EQ(OptionSideOf('Y'), '\0');
 }
 
+TEST(ParsedSymbol, AnOptionsNamesGiveOneContract) {
+    const struct {
+        int64_t now;
+        const char *name, *dated;
+    } kCases[] = {
+        {1795017600, "IBM JAN100C", "O:IBM 27A100"}, // 18 November 2026
+        {1795017600, "IBM NOV100P", "O:IBM 26W100"},
+        {1795017600, "IBM JAN107C", "O:IBM 27A107.5"},
+        {1795017600, "IBM JAN102.5C", "O:IBM 27A102.5"},
+        {1795017600, "IBM JAN100.5C", "O:IBM 27A100.5"},
+        {1795017600, "IBM JAN91.3C", "O:IBM 27A91.3"},
+        {1795017600, "IBM_28 JAN102P", "O:IBM 28M102.5"},
+        {1795017600, "IBM_28_00 JAN102P", "O:IBM 28M102"},
+        {1795017600, "IBM_28_30 JAN91C", "O:IBM 28A91.3"},
+        {1795017600, "IBM_28_30 JAN91.3C", "O:IBM 28A91.3"},
+        {1795017600, "$INDU_27 JAN12300C", "O:$INDU 27A12300"},
+        {1800061200, "IBM JAN100C", "O:IBM 27A100"}, // 15 January 2027, a third Friday, 20:00 in New York
+        {1800079200, "IBM JAN100C", "O:IBM 28A100"}, // and the day after it
+        {1795017600, "O:IBM 27A102", "O:IBM 27A102"},
+        {1795017600, "IBM AT", "IBM AT"},
+        {1795017600, "IBM", "IBM"},
+        {1795017600, "GC Z8C1200", "GC Z8C1200"},
+    };
+    for (const auto& c : kCases) {
+        SetTestClock(c.now);
+        EXPECT_EQ(DatedOptionOf(c.name), c.dated) << c.name;
+    }
+    ClearTestClock();
+}
+
 } // namespace

@@ -1,6 +1,6 @@
 #include "ravolt/chart/Snapshot.h"
 
-#include "ECommon/Globals.h"
+#include "client/include/ArkwellClient.h"
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
@@ -8,11 +8,9 @@
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/Tip.h"
-#include "quillmod/include/Playback.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/LayoutFile.h"
 #include "ravolt/base/StreamBlock.h"
-#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -63,8 +61,7 @@ bool ESnapshot::Create(CWnd& parent) {
 void ESnapshot::SetSymbol(const std::string& expression) {
     const MapSymbol_FindTagOrChain map(expression.c_str(), 1);
     std::string symbol = map ? map.getOutFront() : expression;
-    const auto& own = Globals().m_pBarHistoryPlayback; // the market's quote has nothing to do with the user's own prices
-    if (own && own->HasSymbol(GetSymbolWithoutPrefix(symbol))) symbol.clear();
+    if (pArkwellClient->HasOwnBars(symbol)) symbol.clear();            // the market's quote has nothing to do with them
     if (Quote().GetSet() && symbol == Quote().GetOpenedExpr()) return; // another interval would make every cell flash
     m_quote.Open(symbol);
     if (m_hWnd) Invalidate(FALSE);

@@ -44,14 +44,16 @@ void OpBar2::DropQuote() {
     if (IQuote* quote = std::exchange(m_quote, nullptr); manager && quote) manager->UnsubscribeQuote(quote, this);
 }
 
-// The user's own files are found only under the interval that their list names; any other would bring the data service's prices.
-static bool IsPlayedBack(const OpRequest& request, IBar::EINTERVAL interval) {
+// The name under which the user's own files have such bars, or "". They are found only under the interval that their list names; any other
+// would bring the data service's prices.
+std::string OpBar2::OwnName(IBar::EINTERVAL interval) const {
     const auto& playback = Globals().m_pBarHistoryPlayback;
-    return playback && playback->CanHandleSymbol(DataManagerSymbol(request.GetSymbol()).c_str(), interval);
-}
-
-static int OwnDecimals(const OpRequest& request, IBar::EINTERVAL interval) {
-    return Globals().m_pBarHistoryPlayback->GetDecimals(DataManagerSymbol(request.GetSymbol()).c_str(), interval);
+    if (!playback) return "";
+    std::string title;
+    m_session.GetSymbolTitle(m_symbol, title);
+    for (const std::string& name : ContractNames(m_request.GetSymbol(), title))
+        if (playback->CanHandleSymbol(name.c_str(), interval)) return name;
+    return "";
 }
 
 void OpBar2::ChooseInterval() {
@@ -69,7 +71,7 @@ void OpBar2::ChooseInterval() {
         if (row.interval != interval) continue;
         // A split may fall into the middle of a week or month, whose days then have different factors. And the user's own days
         // must not turn into the data service's weeks.
-        const bool ofDays = !IsPlayedBack(m_request, row.source) && (m_corpActsId || IsPlayedBack(m_request, IBar::kDaily));
+        const bool ofDays = !IsPlayedBack(row.source) && (m_corpActsId || IsPlayedBack(IBar::kDaily));
         m_interval = ofDays ? IBar::kDaily : row.source;
         m_barsPerRecord = ofDays ? row.days : row.bars;
         if (ofDays && interval != ETime::kDaily && !m_dayHours.emplace().Init(m_request.GetHoursQuery())) m_dayHours.reset();
@@ -94,7 +96,7 @@ void OpBar2::ReadOwnHours() {
 // fit into both. Only a part of an hour does so on both sides of a change of summer time.
 int OpBar2::FindSharedLength(int minutes) const {
     for (int length = minutes; length > 0; --length)
-        if (minutes % length == 0 && IsPlayedBack(m_request, IBar::EINTERVAL(length))) return length;
+        if (minutes % length == 0 && IsPlayedBack(IBar::EINTERVAL(length))) return length;
     SessionInfo sessions;
     if (!sessions.Init(m_request.GetHoursQuery())) return 1;
     const auto fits = [](const SessionInfo& hours, int length, bool runsOn) {
@@ -139,12 +141,12 @@ void OpBar2::Subscribe() {
     m_hasOldest = m_request.GetTimeRange().type == ETimeRange::ETRT_RANGE;
     m_loadedFrom = m_loadedTo = 0;
     m_askedBefore = kNotAsked;
-    const std::string symbol = DataManagerSymbol(m_request.GetSymbol());
+    const std::string symbol = DataManagerSymbol(m_request.GetSymbol()), own = OwnName(m_interval);
 
     if (m_priceType == kPriceUndefined) m_quote = manager->SubscribeQuote(symbol.c_str(), this, 1);
     IBarSubscriptionOptions* options = manager->CreateBarSubscriptionOptions();
     SetOptions(*options);
-    m_set = manager->SubscribeBars(symbol.c_str(), m_interval, this, options);
+    m_set = manager->SubscribeBars((own.empty() ? symbol : own).c_str(), m_interval, this, options);
     manager->DestroyBarSubscriptionOptions(options);
     if (!m_set) EndRequest();
 }
@@ -410,8 +412,10 @@ void OpBar2::OnQuoteUpdate(IQuote* quote) {
         m_priceType = kPriceDecimal2; // the quotes of a file never tell the form of prices
     }
     DropQuote();
-    if (m_priceType >= kPriceDecimal1 && m_priceType < kPriceDate && IsPlayedBack(m_request, m_interval))
-        m_priceType = std::max(m_priceType, uint8_t(kPriceDecimal1 - 1 + OwnDecimals(m_request, m_interval)));
+    if (const std::string own = OwnName(m_interval); !own.empty() && m_priceType >= kPriceDecimal1 && m_priceType < kPriceDate) {
+        const int decimals = Globals().m_pBarHistoryPlayback->GetDecimals(own.c_str(), m_interval);
+        m_priceType = std::max(m_priceType, uint8_t(kPriceDecimal1 - 1 + decimals));
+    }
     m_hasNewPriceType = true;
     if (!m_pending) EndRequest();
 }

@@ -31,6 +31,8 @@ private:
     void OnQuoteUpdate(IQuote* quote) override;
     void OnQuoteError(IQuote* quote, int code) override;
 
+    std::string OwnName(IBar::EINTERVAL interval) const;
+    bool IsPlayedBack(IBar::EINTERVAL interval) const { return !OwnName(interval).empty(); }
     void ChooseInterval();
     void ReadOwnHours();
     int FindSharedLength(int minutes) const;
