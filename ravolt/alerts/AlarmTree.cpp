@@ -1,6 +1,7 @@
 #include "ravolt/alerts/AlarmTree.h"
 
 #include "platform/core/include/Text.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/quotes/LastDay.h"
 
 namespace {
@@ -51,6 +52,15 @@ void AlarmTree::LoadImages() {
 void AlarmTree::OnSysColorChange() {
     CTreeCtrl::OnSysColorChange();
     LoadImages();
+}
+
+// A symbol typed here is meant for the expression bar, as in all windows. Behind its letters Enter would open the chosen alert.
+void AlarmTree::OnChar(UINT character, UINT repeat, UINT flags) {
+    const bool turnsBranch = character == '+' || character == '-' || character == '*';
+    if (character > ' ' && !turnsBranch)
+        Frame().ForwardKeyToToolbar(character);
+    else
+        CTreeCtrl::OnChar(character, repeat, flags);
 }
 
 void AlarmTree::InsertAll() {

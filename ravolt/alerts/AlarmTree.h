@@ -19,6 +19,7 @@ public:
 
 protected:
     void OnSysColorChange() override;
+    void OnChar(UINT character, UINT repeat, UINT flags) override;
 
 private:
     struct NodeKey {

@@ -72,7 +72,7 @@ void CMainFrame::EnableToolbarSymbol(bool enable) {
     if (m_expression) m_expression->EnableSymbol(enable);
 }
 void CMainFrame::ForwardKeyToToolbar(UINT character) {
-    if (m_expression) m_expression->ForwardKey(character);
+    if (m_expression && IsWindowEnabled()) m_expression->ForwardKey(character);
 }
 std::string CMainFrame::TranslateSymbol(const std::string& text) const {
     return m_expression ? m_expression->SymbolMap().Translate(text) : text;

@@ -142,6 +142,21 @@ TEST_F(Input, DigitsAreKnownByTheirPlace) {
     for (const auto& c : cases) EXPECT_EQ(KeyFromQt(c.key, Qt::ControlModifier, c.place), c.known) << c.key << " at " << c.place;
 }
 
+// The desktop gives them to it a little later.
+TEST_F(Input, KeysMeanTheWindowThatHasAskedForThem) {
+    Listener list;
+    ASSERT_TRUE(list.Create("", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 100, 100}, nullptr));
+    list.SetActiveWindow();
+    list.SetFocus();
+    PumpUntilIdle();
+    ASSERT_EQ(CWnd::GetFocus(), &list);
+    frame.SetFocus();
+    EXPECT_EQ(CWnd::GetFocus(), &frame);
+    Type(list.Peer()->Widget(), Qt::Key_A, "a");
+    EXPECT_EQ(list.log, Log{});
+    EXPECT_EQ(frame.log, (Log{"down 65", "char 97", "up 65"}));
+}
+
 TEST_F(Input, ADragLastsUntilItsButtonIsLetGo) {
     Mouse(widget(), QEvent::MouseButtonPress, {5, 5});
     const uint64_t pressed = LastPress();

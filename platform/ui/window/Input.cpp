@@ -29,7 +29,8 @@ namespace {
 
 MSG s_message;
 HWND s_capture = 0, s_focus = 0, s_wantedFocus = 0;
-QPointer<QWidget> s_grab; // holds the mouse while no button does
+QPointer<QWidget> s_keysLeave; // the window that has the keys until the wanted focus gets them
+QPointer<QWidget> s_grab;      // holds the mouse while no button does
 CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
 uint32_t s_activity = 0;
@@ -191,6 +192,7 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
                release = type == QEvent::MouseButtonRelease;
     if (press) {
         s_pressPlace = screen;
+        s_keysLeave.clear();
         LeaveMenuBar(widget);
     }
 
@@ -310,7 +312,14 @@ static bool IsRepeated(const QKeyEvent& event) {
 // In the flags of a key, beside KF_REPEAT.
 constexpr UINT kScanCode = 0xFF, kExtendedKey = 0x100, kAltDown = 0x2000, kKeyUp = 0x8000;
 
+// The desktop gives the keys to another window a little later than that asks for them. What is typed meanwhile is meant for it already.
+static QWidget* NextWithKeys(const QWidget& widget) {
+    const WindowPeer* wanted = WindowPeer::Of(s_wantedFocus);
+    return wanted && !wanted->IsBlocked() && widget.window() == s_keysLeave ? wanted->Widget()->window()->focusWidget() : nullptr;
+}
+
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
+    if (QWidget* next = NextWithKeys(*widget)) return QCoreApplication::sendEvent(next, event);
     const bool repeated = IsRepeated(*event);
     NoteModifiers(*event);
     const bool down = event->type() == QEvent::KeyPress;
@@ -381,6 +390,7 @@ bool InputFilter::Focus(QWidget* widget, QFocusEvent* event) {
     HWND other = 0;
     if (in) {
         s_wantedFocus = 0;
+        s_keysLeave.clear();
         if (s_focus == window) return false; // between two parts of one control
         other = std::exchange(s_focus, window);
     } else {
@@ -534,8 +544,9 @@ void CWnd::TrackMouseLeave() {
 // ---- Focus
 
 CWnd* CWnd::GetFocus() {
-    if (WindowPeer* peer = WindowPeer::Of(QApplication::focusWidget())) return &peer->Wnd();
-    return FromWindowHandle(s_wantedFocus); // its frame isn't active yet
+    WindowPeer* peer = WindowPeer::Of(QApplication::focusWidget());
+    CWnd* wanted = FromWindowHandle(s_wantedFocus); // its frame isn't active yet
+    return peer && !(wanted && s_keysLeave) ? &peer->Wnd() : wanted;
 }
 
 CWnd* CWnd::SetFocus() {
@@ -543,7 +554,9 @@ CWnd* CWnd::SetFocus() {
     if (!m_peer || !m_peer->m_widget || old == &m_peer->Wnd()) return old;
     QWidget* widget = m_peer->m_widget;
     s_wantedFocus = widget->window()->isActiveWindow() ? 0 : m_hWnd;
-    if (s_wantedFocus && widget->window()->isVisible()) widget->window()->activateWindow();
+    const bool asks = s_wantedFocus && widget->window()->isVisible();
+    s_keysLeave = asks ? QApplication::activeWindow() : nullptr;
+    if (asks) widget->window()->activateWindow();
     widget->setFocus(Qt::OtherFocusReason);
     return old;
 }
