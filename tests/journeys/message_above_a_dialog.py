@@ -24,6 +24,24 @@ with Desk() as desk:
     desk.press("Escape")
     desk.sees("Last >= 999.00*", inside="Alerts*")
 
+    # A question that comes by itself has the keys, and then the one below has them again.
+    desk.menu("File", "Save Workspace As...")
+    desk.press("ctrl+a")
+    desk.type("mine\n")
+    desk.sees_no("Save As")
+    desk.menu("File", "Save Workspace As...")
+    desk.press("ctrl+a")
+    desk.type("mine\n")
+    desk.sees("mine* already exists.*")
+    desk.kill("daskel")
+    desk.gets_keys("Restart Data Manager?")
+    desk.answer("Restart Data Manager?", "Return")
+    desk.gets_keys("Ravolt")
+    desk.answer("mine* already exists.*", "Escape")
+    desk.gets_keys("Save As")
+    desk.press("Escape")
+    desk.gets_keys(kind="RavoltMain")
+
     # One question may follow another. Both the dialog and, after it, the main window have the keys again, and not just by luck.
     for _ in range(3):
         desk.menu("View", "Preferences...")

@@ -33,6 +33,9 @@ OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog), m_befor
         if (window && window->isVisible()) s_keysAwaited.clear();
     });
     dialog->winId(); // its window, which else is made as it shows
+    // A question that the toolkit runs over a dialog of its own keeps the keys from every window that doesn't belong to it.
+    if (const QWidget* question = QApplication::activeModalWidget(); question && !qobject_cast<QDialog*>(dialog))
+        dialog->windowHandle()->setTransientParent(question->windowHandle());
     connect(dialog->windowHandle(), &QWindow::visibleChanged, this, [this, dialog](bool visible) {
         if (visible) return;
         if (qobject_cast<QDialog*>(dialog)) Lift(); // its caller goes on only after any newer dialog
