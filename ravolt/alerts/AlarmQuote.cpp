@@ -39,10 +39,9 @@ std::string AlarmQuote::Title() const {
 
 // Also from outside the session, in today's shares. Where the book has moved on since the last trade, the next one will be within it.
 std::optional<double> AlarmQuote::NewestPrice() const {
-    const auto known = [&](int16_t field) -> std::optional<double> {
+    const auto known = [&](int16_t field) {
         double value;
-        if (!m_set->GetDouble(field, &value)) return {};
-        return IsFromEarlierDay(*m_set, field) ? InNewShares(value, Expression(), *m_set, field) : value;
+        return m_set->GetDouble(field, &value) ? std::optional(InNewShares(value, Expression(), *m_set, field)) : std::nullopt;
     };
     const auto time = [&](int16_t field) {
         uint32_t value;
@@ -62,6 +61,7 @@ std::optional<double> AlarmQuote::Present(int16_t field) const {
     const bool isBetween = IsFromEarlierDay(*m_set, Snap::Last) || (m_set->GetDWord(Snap::IsOpen, &isOpen) && !isOpen);
     const auto price = isBetween ? NewestPrice() : std::nullopt;
     if (!price) return ValueInNewShares(symbol, *m_set, field);
+    if (field == Snap::ExtendedLast) return price;
     const double newForOld = InNewShares(1, symbol, *m_set, Snap::Last); // on a split's morning the quote still counts old shares
     const auto value = ValueAfterOpening(*m_set, field, *price / newForOld);
     return value ? std::optional(InNewShares(*value, symbol, *m_set, field)) : value;

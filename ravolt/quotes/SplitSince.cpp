@@ -46,8 +46,9 @@ std::optional<ETime> DayOfShares(const std::string& symbol, const SnapshotSet& s
     if (!shown || !pArkwellClient) return shown;
     const ETime now = pArkwellClient->GetServerETime();
     const bool isQuoted = std::ranges::find(kQuoted, field) != std::end(kQuoted);
-    if (isQuoted && IsFromEarlierDay(set, field)) return std::min(*shown, ETime(now.GetDate() - ETime::kDay)); // until a new one comes
-    return *shown < now.GetDate() && (isQuoted || HasOpened(symbol, now)) ? now.GetDate() : shown;
+    const bool isOfToday = (isQuoted || field == Snap::ExtendedLast) && !IsFromEarlierDay(set, field);
+    if (isQuoted && !isOfToday) return std::min(*shown, ETime(now.GetDate() - ETime::kDay)); // until a new one comes
+    return *shown < now.GetDate() && (isOfToday || HasOpened(symbol, now)) ? now.GetDate() : shown;
 }
 
 // For one of the value's, in those of a day. Usually 1.

@@ -1,6 +1,7 @@
 // From which value a new alert counts, over the whole road from the market.
 #include "ravolt/alerts/AlarmQuote.h"
 #include "ravolt/alerts/tests/TestAlarms.h"
+#include "ravolt/quotes/SplitSince.h"
 #include "tests/support/LiveHost.h"
 #include "tests/support/OwnProcess.h"
 
@@ -19,6 +20,7 @@ struct HostAt : SampleRoad, ClientHost {
 };
 
 class AlarmQuotes : public TestWithParam<Moment> {};
+class SplitMornings : public TestWithParam<Moment> {};
 
 } // namespace
 
@@ -61,4 +63,22 @@ TEST_P(AlarmQuotes, CountFromWhereTheNextSessionBegins) {
 INSTANTIATE_TEST_SUITE_P(Moments, AlarmQuotes,
                          Values(Moment{"Evening", 7}, Moment{"Night", 14}, Moment{"BeforeTheOpen", 21}, Moment{"Open", 0, true},
                                 Moment{"Weekend", 72}),
+                         [](const auto& test) { return std::string(test.param.name); });
+
+// SPL closed near 176 on Friday. On Monday it is split at midnight, has trades from 04:01 on, and opens at 09:30.
+TEST_P(SplitMornings, EachPriceCountsTheSharesOfItsOwnTime) {
+    if (RunsInOwnProcess()) return;
+    HostAt host(GetParam().hours);
+    ASSERT_TRUE(host.Connect());
+    const AlarmQuote quote("SPL");
+    const SnapshotSet& set = *quote.Set();
+    for (const int16_t field :
+         {Snap::ExtendedLast, Snap::Last, Snap::Open, Snap::High, Snap::Low, Snap::AverageHL, Snap::PreviousClose, Snap::Bid, Snap::Ask}) {
+        ASSERT_TRUE(PumpFor(kPatience, [&] { return quote.IsKnown() && set.GetExactValue(field); })) << field;
+        EXPECT_NEAR(*ValueInNewShares("SPL", set, field), 88, 2) << field; // as alerts read it
+        EXPECT_NEAR(*quote.Present(field), 88, 2) << field;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Moments, SplitMornings, Values(Moment{"Midnight", 2124}, Moment{"EarlyTrades", 2132}, Moment{"Open", 2134}),
                          [](const auto& test) { return std::string(test.param.name); });
