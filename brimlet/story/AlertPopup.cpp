@@ -58,18 +58,22 @@ void CAlertPopup::OnWindowPosChanged(WINDOWPOS& pos) {
     AfxGetApp()->WriteProfileBinary(kSection, kPlaceEntry, out.Data(), out.Size());
 }
 
+// Each list brings its headlines newest first. After an outage they all bring some, of the same hours.
 void CAlertPopup::AddAlerts(CView& list, NewsCursor& headlines) {
     size_t added = 0;
-    for (headlines.MoveLast(); !headlines.IsBeforeFirst() && added < kMostEntries; headlines.MovePrevious()) {
+    for (headlines.MoveFirst(); !headlines.IsAfterLast() && added < kMostEntries; headlines.MoveNext()) {
         AlertEntry entry{&list};
         if (!headlines.ReadFields(entry.headline)) break;
         std::erase_if(m_entries, [&](const AlertEntry& other) { // of another list that has it too
             return other.headline.Number(HeadlineField::Id) == entry.headline.Number(HeadlineField::Id);
         });
-        m_entries.push_front(entry);
+        m_entries.push_back(entry);
         ++added;
     }
     if (!added) return;
+    std::ranges::sort(m_entries, std::greater(), [](const AlertEntry& entry) {
+        return std::pair(entry.headline.Number(HeadlineField::Time), entry.headline.Number(HeadlineField::Id));
+    });
     m_entries.resize(std::min(m_entries.size(), kMostEntries));
     Render();
     SetTimer(kHideTimer, UINT(std::clamp(GetSettingInt(SettingId::AlertTimeout), 1, kSecondsPerDay)) * 1000, [this] { Hide(); });

@@ -6,7 +6,7 @@
 #include "outside/mardrel/mardrel.h"
 #include "platform/ui/include/PassiveWnd.h"
 
-#include <deque>
+#include <vector>
 
 class CView;
 
@@ -37,5 +37,5 @@ private:
     void Hide();
 
     CWebView m_page{PlainPageOptions(), this};
-    std::deque<AlertEntry> m_entries;
+    std::vector<AlertEntry> m_entries;
 };

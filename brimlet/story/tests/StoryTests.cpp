@@ -229,6 +229,30 @@ TEST_F(Story, ThePopupListsTheTenNewestAndAClickShowsOne) {
     EXPECT_FALSE(Popup());
 }
 
+TEST_F(Story, AfterAnOutageThePopupHasTheNewestOfAllLists) {
+    SetSettingInt(SettingId::AlertEnabled, 1);
+    SetSettingInt(SettingId::AlertTimeout, 3600);
+    news.Send({{"history", "IBM"}, {"history", "XYZ"}}); // without any, a list takes what it has missed for history
+    const CHeaderDoc *first = OpenList("!sym='IBM'"), *second = OpenList("!sym='XYZ'");
+    ASSERT_TRUE(first && second);
+    news.SetOutage(true);
+    const auto isLost = [](const CHeaderDoc* list) { return list->Link().State() != QueryState::Connected; };
+    ASSERT_TRUE(Soon([&] { return isLost(first) && isLost(second); }));
+    std::vector<ScriptedNews::Item> missed;
+    for (int i = 1; i <= 24; ++i) missed.push_back({Format("<missed %d>", i), i % 2 ? "IBM" : "XYZ"});
+    news.Send(missed);
+    news.SetOutage(false);
+    std::string newestFirst;
+    for (int i = 24; i > 14; --i) newestFirst += Format("missed %d ", i);
+    const auto listed = [] {
+        std::string texts;
+        const std::string page = PopupPage();
+        for (size_t at = 0; (at = page.find("missed ", at)) != page.npos; ++at) texts += page.substr(at, page.find('&', at) - at) + ' ';
+        return texts;
+    };
+    EXPECT_TRUE(Soon([&] { return listed() == newestFirst; })) << listed();
+}
+
 TEST_F(Story, ThePopupKeepsItsPlaceAndGoesAfterItsTime) {
     SetSettingInt(SettingId::AlertEnabled, 1);
     SetSettingInt(SettingId::AlertTimeout, 3600);
