@@ -85,6 +85,14 @@ BOOL SymbolSearchDlg::OnInitDialog() {
     return result;
 }
 
+BOOL SymbolSearchDlg::PreTranslateMessage(MSG& message) {
+    const auto key = message.wParam;
+    const bool moves = message.message == WM_KEYDOWN && (key == VK_UP || key == VK_DOWN || key == VK_PRIOR || key == VK_NEXT);
+    if (!moves || GetFocus() != GetDlgItem(kSearch)) return CDialog::PreTranslateMessage(message);
+    List().SendMessage(WM_KEYDOWN, key, message.lParam);
+    return TRUE;
+}
+
 void SymbolSearchDlg::OnFetched(std::optional<std::vector<Listed>> symbols) {
     SetDlgItemText(kStatus, symbols ? "Hold Ctrl or Shift to pick several." : "The market cannot be reached.");
     if (symbols) m_symbols = std::move(*symbols);

@@ -20,6 +20,7 @@ private:
     };
     static std::optional<std::vector<Listed>> Fetch(CWaitable& stop);
 
+    BOOL PreTranslateMessage(MSG& message) override; // keys that move in the matches do so from the field too
     BOOL OnInitDialog() override;
     void OnOK() override;
     void OnFetched(std::optional<std::vector<Listed>> symbols);

@@ -36,6 +36,16 @@ TEST(SymbolSearch, PicksWhatIsTypedOrSeveralRows) {
     });
     EXPECT_EQ(typed, CVariant(CVariant::Texts{"IBM"}));
 
+    std::string second;
+    const CVariant next = Search([&](CDialog& dialog, CListCtrl& list) {
+        drive::Set(dialog, kSearch, "a");
+        dialog.GetDlgItem(kSearch)->SetFocus();
+        for (const char* key : {"Down", "Down", "Up"}) drive::Key(key);
+        second = list.GetItemText(1);
+        drive::Key("Return");
+    });
+    EXPECT_EQ(next, CVariant(CVariant::Texts{second}));
+
     CVariant::Texts rows;
     const CVariant several = Search([&](CDialog& dialog, CListCtrl& list) {
         for (const int row : {1, 4}) {
