@@ -18,8 +18,16 @@ constexpr char kTemplateExtension[] = ".hqt", kUntitled[] = "Untitled";
 
 Kind KindOf(const ItemName& name) { return name.story ? Kind::Preview : Kind::HeadlineList; }
 
-// Several copies of the program may end at the same time.
+// Several copies of the program may run, and end, at the same time.
 std::string KeptFile(const std::string& process) { return PathJoin(ProgramFolder(), "Unsaved lists " + process + kTemplateExtension); }
+std::string OwnKeptFile() { return KeptFile(std::to_string(CurrentProcessId())); }
+
+bool IsOfRunningCopy(const std::string& keptFile) {
+    return std::ranges::any_of(ListProcesses(), [&](const ProcessInfo& process) {
+        return process.name == "brimlet.exe" && process.id != CurrentProcessId()
+               && SamePath(keptFile, KeptFile(std::to_string(process.id)));
+    });
+}
 
 CRect PlaceOf(const CFrameWnd& frame) {
     if (WINDOWPLACEMENT placement; frame.IsIconic() && frame.GetWindowPlacement(placement)) return placement.rcNormalPosition;
@@ -172,6 +180,7 @@ std::vector<TemplateWindow> CGlimberDocManager::UsersWindows() const {
 bool CGlimberDocManager::WriteTemplate(const std::string& path) const {
     if (!TryAndTell(FileAccess::Save, path, [&] { WriteTemplateFile(path, UsersWindows()); })) return false;
     for (CGlimberDoc* document : UsersDocuments()) document->SetModifiedFlag(FALSE);
+    std::ignore = DeleteFile(OwnKeptFile());
     return true;
 }
 
@@ -211,21 +220,26 @@ BOOL CGlimberDocManager::SaveAllModified() {
         const int answer = AfxMessageBox(Format("Save changes to %s?", title), MB_YESNOCANCEL | MB_ICONEXCLAMATION);
         if (answer != IDNO && (answer != IDYES || !SaveTemplate())) return FALSE;
     }
-    std::ignore = DeleteFile(KeptFile(std::to_string(CurrentProcessId()))); // a logout that was called off has left it
+    std::ignore = DeleteFile(OwnKeptFile()); // the answer holds for what was kept of them, too
     return TRUE;
 }
 
-void CGlimberDocManager::KeepUnsaved() {
-    const std::string path = KeptFile(std::to_string(CurrentProcessId()));
-    if (std::ranges::any_of(UsersDocuments(), &CDocument::IsModified))
-        FailureOf(FileAccess::Save, path, [&] { WriteTemplateFile(path, UsersWindows()); });
-    else
-        std::ignore = DeleteFile(path); // saved since a logout that was called off
+bool CGlimberDocManager::KeepLists() const {
+    return FailureOf(FileAccess::Save, OwnKeptFile(), [this] { WriteTemplateFile(OwnKeptFile(), UsersWindows()); }).empty();
 }
 
+void CGlimberDocManager::KeepUnsaved() {
+    if (std::ranges::any_of(UsersDocuments(), &CDocument::IsModified))
+        std::ignore = KeepLists(); // nobody is there to be told
+    else
+        std::ignore = DeleteFile(OwnKeptFile()); // saved since a logout that was called off
+}
+
+// What was opened stays kept until it is saved or declined, so that a crash loses nothing either.
 bool CGlimberDocManager::OfferUnsaved() {
     bool opened = false;
     for (const FoundFile& file : FindFiles(KeptFile("*"))) {
+        if (IsOfRunningCopy(file.path)) continue;
         const int answer =
             AfxMessageBox("Hollet was ended before your lists were saved.\n\nOpen them? No discards them, and Cancel keeps them "
                           "for the next time.",
@@ -236,6 +250,7 @@ bool CGlimberDocManager::OfferUnsaved() {
             if (!TryAndTell(FileAccess::Load, file.path, [&] { windows = ReadTemplateFile(file.path); }) || !OpenWindows(windows)) continue;
             for (CGlimberDoc* document : UsersDocuments()) document->SetModifiedFlag(TRUE);
             opened = true;
+            if (!KeepLists() || SamePath(file.path, OwnKeptFile())) continue;
         }
         std::ignore = DeleteFile(file.path);
     }

@@ -48,6 +48,7 @@ private:
     bool OpenWindows(const std::vector<TemplateWindow>& windows);
     std::vector<TemplateWindow> UsersWindows() const;
     bool WriteTemplate(const std::string& path) const;
+    [[nodiscard]] bool KeepLists() const;
     void MakeCurrent(const std::string& path);
 
     std::string m_templatePath;

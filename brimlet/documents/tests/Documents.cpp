@@ -156,23 +156,29 @@ TEST_F(Documents, ATemplateBringsListsAndStoriesBackToTheirPlaces) {
     }
 }
 
-TEST_F(Documents, WhatALogoutHasKeptIsOfferedUntilItIsOpenedOrDeclined) {
+TEST_F(Documents, WhatALogoutHasKeptIsOfferedUntilItIsAnswered) {
     setenv("DISPLAY", "somebody's", 1);
-    for (const int answer : {IDYES, IDNO}) {
-        OpenList("!sym='IBM'");
-        EXPECT_TRUE(app->OnSaveSession(true));
+    OpenList("!sym='IBM'");
+    EXPECT_TRUE(app->OnSaveSession(true));
+    End();
+    EXPECT_THAT(Told([&] { Start(); }, IDCANCEL), testing::StartsWith("Hollet was ended before your lists were saved."));
+    EXPECT_EQ(Manager().GetOpenDocumentCount(), 0);
+    for (int crashes = 0; crashes < 2; ++crashes) { // before the opened lists are saved
         End();
-        EXPECT_THAT(Told([&] { Start(); }, IDCANCEL), testing::StartsWith("Hollet was ended before your lists were saved."));
-        EXPECT_EQ(Manager().GetOpenDocumentCount(), 0);
-        End();
-        Told([&] { Start(); }, answer);
+        Told([&] { Start(); }, IDYES);
         const auto back = Manager().AllDocuments();
-        ASSERT_EQ(back.size(), answer == IDYES ? 1u : 0u);
-        for (CGlimberDoc* document : back) EXPECT_TRUE(document->IsModified() && document->MakeItemName().find("IBM") != std::string::npos);
-        End();
-        Start();
-        EXPECT_EQ(Manager().GetOpenDocumentCount(), 0);
+        ASSERT_EQ(back.size(), 1u);
+        EXPECT_TRUE(back[0]->IsModified() && back[0]->MakeItemName().find("IBM") != std::string::npos);
     }
+    EXPECT_EQ(Told([&] { EXPECT_TRUE(app->SaveAllModified()); }, IDNO), "Save changes to Untitled?");
+    End();
+    Start();
+    OpenList("!sym='IBM'");
+    EXPECT_TRUE(app->OnSaveSession(true));
+    End();
+    Told([&] { Start(); }, IDNO);
+    EXPECT_EQ(Manager().GetOpenDocumentCount(), 0);
+
     CHeaderDoc* list = OpenList("!sym='IBM'");
     EXPECT_TRUE(app->OnSaveSession(true));
     list->SetModifiedFlag(FALSE); // that logout was called off, and the list saved
