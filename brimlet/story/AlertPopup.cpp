@@ -20,7 +20,7 @@ static CRect FirstPlace() {
         EnsurePlacementVisible(placement, true);
         if (!placement.rcNormalPosition.IsRectEmpty()) return placement.rcNormalPosition;
     }
-    constexpr CSize kSize{460, 280};
+    constexpr CSize kSize{380, 280}; // beside a dialog in the middle of a small screen
     constexpr int kGap = 4;
     return {CPoint{GetSystemMetrics(SM_CXFULLSCREEN) - kGap - kSize.cx, GetSystemMetrics(SM_CYFULLSCREEN) - kGap - kSize.cy}, kSize};
 }
