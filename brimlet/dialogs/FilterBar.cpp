@@ -230,6 +230,7 @@ void CFilterBar::OnKeywordList() {
 void CFilterBar::OnGo() {
     ShowValues();
     for (const UINT id : {kSymbols, kKeywords, kDaysBack}) TakeValue(id); // the field with the focus may not have followed SetFilter
+    SetDlgItemText(kDaysBack, std::to_string(m_values.daysBack));         // what is no number gives way to the one that is searched with
     const FilterValues values = m_values;
     const std::string itemName = ListItemName(BuildQueryText(values));
     if (!m_receiver->SendMessage(WM_OPEN_QUERY, WPARAM(&itemName))) return;

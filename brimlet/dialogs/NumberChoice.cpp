@@ -15,7 +15,12 @@ static std::optional<std::string> ReadChoice(CDataExchange& dx, UINT id, std::st
 }
 
 void DDX_NumberChoice(CDataExchange& dx, UINT id, int32_t& value) {
-    if (const auto text = ReadChoice(dx, id, std::to_string(value))) value = ParseInt(*text);
+    const auto text = ReadChoice(dx, id, std::to_string(value));
+    if (!text || !dx.m_bSaveAndValidate) return;
+    if (StartsWithDigit(*text))
+        value = ParseInt(*text);
+    else
+        dx.Fail("Enter an integer.");
 }
 
 void DDX_LimitChoice(CDataExchange& dx, UINT id, int32_t& value) {

@@ -1,4 +1,4 @@
-// Numbers in choices that can also be typed. A text counts as its leading number, or as 0.
+// Numbers in choices that can also be typed. A text counts as its leading number; one without is refused.
 #pragma once
 #include "platform/ui/include/Dialog.h"
 

@@ -63,9 +63,11 @@ TEST_F(QueryDialogs, EachFieldOfTheBarNarrowsAndCanBeTakenBack) {
     Type(bar, Bar::kKeywords, "gold's");
     EXPECT_THAT(Go(bar), ElementsAre("Gold's turmoil"));
 
+    bar.GetDlgItem(Bar::kDaysBack)->SetFocus();
     for (const char* days : {"", "abc", "-3"}) {
         Type(bar, Bar::kDaysBack, days);
         EXPECT_THAT(Go(bar), ElementsAre("Gold's turmoil")) << days;
+        EXPECT_EQ(bar.GetDlgItemText(Bar::kDaysBack), "10");
     }
 
     EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
@@ -154,7 +156,17 @@ TEST_F(QueryDialogs, TheSheetMakesAQueryAndEditsIt) {
     EXPECT_EQ(Newest().Fields().Number(QueryField::DaysBack), 15);
     EXPECT_TRUE(Newest().IsAlertEnabled());
 
-    InSheet(ID_EDIT_QUERY, [](CDialog& sheet) { drive::Select(sheet, Page::kCategory, "Mergers"); });
+    std::vector<std::string> told(2);
+    InSheet(ID_EDIT_QUERY, [&](CDialog& sheet) {
+        for (size_t i = 0; i < told.size(); ++i) {
+            Type(sheet, Page::kDaysBack, i ? "-5" : "abc");
+            drive::OnNextMessageBox(IDOK, &told[i]);
+            sheet.SendMessage(WM_COMMAND, IDOK);
+        }
+        Type(sheet, Page::kDaysBack, "15");
+        drive::Select(sheet, Page::kCategory, "Mergers");
+    });
+    EXPECT_THAT(told, testing::Each("Enter an integer."));
     EXPECT_THAT(Listed(), ElementsAre("Oil merger"));
     InSheet(ID_EDIT_QUERY, [](CDialog& sheet) {
         drive::Click(sheet, Page::kAllHeadlines);
