@@ -249,7 +249,8 @@ TEST_F(Queries, AfterAnOutageNothingIsMissingOrDouble) {
     m_news.SetOutage(false);
     ASSERT_TRUE(Soon([&] { return list.Told("live").size() == 3; })) << "they raise alerts";
     EXPECT_THAT(list.Rows(), ElementsAre(missed[2], missed[1], missed[0], old[2]));
-    EXPECT_THAT(list.Told("state"), ElementsAre(1, 2, 0, 1, 2));
+    // The library may have been connected before the list was made.
+    EXPECT_THAT(list.Told("state"), testing::AnyOf(ElementsAre(1, 2, 0, 1, 2), ElementsAre(2, 0, 1, 2)));
     EXPECT_THAT(list.Told("history"), ElementsAre(old[2]));
 }
 
