@@ -210,9 +210,11 @@ void CDlgAlarmManager::Run(UINT command, const std::vector<AlarmId>& ids) {
     if (!alarm) return;
     switch (command) {
     case ID_ALERT_DISPLAY: return ShowAlarm(alarm->m_id, kOpenAlertDialog);
-    case ID_ALERT_TRIGGER: return m_manager.Trigger(alarm->m_id);
-    case ID_ALERT_REARM: return m_manager.Rearm(*alarm);
     }
+    m_tree->GoOnBeside(alarm->m_id);
+    if (command == ID_ALERT_TRIGGER) m_manager.Trigger(alarm->m_id);
+    if (command == ID_ALERT_REARM) m_manager.Rearm(*alarm);
+    m_tree->GoOnBeside(0); // one without a value yet fires later by itself
 }
 
 // A double click, as Enter. Its dialog opens after the tree has finished with the click: the item may be gone when the dialog ends.

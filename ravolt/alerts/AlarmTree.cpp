@@ -132,9 +132,11 @@ void AlarmTree::Remove(const Item& removed) {
     const bool isLast = GetChildItem(node) == item && !GetNextSiblingItem(item);
     const HTREEITEM leaving = isLast ? node : item, chosen = GetSelectedItem();
     if (chosen == item || chosen == leaving) {
-        // Whoever deletes one after the other goes on beside it. Where one has fired, the next key would mean another symbol's alerts.
+        // Whoever deletes or rearms one after the other goes on beside it. Where one has fired, the next key would mean another symbol's
+        // alerts.
         const AlarmId id = AlarmOf(item);
-        const HTREEITEM next = !m_manager.Find(id) ? AlarmBeside(leaving) : chosen == item ? ItemOf(id) : m_triggeredRoot;
+        const bool goesOn = !m_manager.Find(id) || id == m_moving;
+        const HTREEITEM next = goesOn ? AlarmBeside(leaving) : chosen == item ? ItemOf(id) : m_triggeredRoot;
         SelectItem(next);
         m_toSelect = AlarmOf(next);
     }

@@ -16,6 +16,7 @@ public:
     bool IsSymbol(HTREEITEM item) const { return GetParentItem(item) && !AlarmOf(item); }
     std::vector<AlarmId> AlarmsUnder(HTREEITEM item) const; // an alert itself, or those of a symbol; none for a root
     HTREEITEM ItemOf(AlarmId id) const;
+    void GoOnBeside(AlarmId moving) { m_moving = moving; } // the user sends it to the other branch in this turn, and stays in this one
 
 protected:
     void OnSysColorChange() override;
@@ -52,4 +53,5 @@ private:
     std::unordered_map<AlarmId, Item> m_items;
     int m_changesInTurn = 0;
     AlarmId m_toSelect = 0; // at the turn's end, since that lays the whole tree out
+    AlarmId m_moving = 0;
 };

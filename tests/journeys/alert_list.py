@@ -1,0 +1,30 @@
+"""Alerts are tried and armed again in the list, one after the other: it stays where he works, and the next one is chosen."""
+from desk import Desk
+
+with Desk() as desk:
+    desk.click("*XYZ,5 --*")
+    for target in (901, 902, 903):
+        desk.press("ctrl+a")
+        desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+        desk.type(f"{target}\n")
+        desk.sees_no("Untriggered Alert*")
+    desk.press("ctrl+shift+a")
+
+    def is_chosen(text):
+        desk.until(lambda: [cell.text for cell in desk.find(inside="Alerts*") if "selected" in cell.state and cell.text.startswith(text)],
+                   f"{text} as the chosen line")
+
+    for target, beside in ((901, "Last >= 902.00"), (902, "Last >= 903.00"), (903, "Alerts")):
+        desk.click(f"Last >= {target}.00*", inside="Alerts*", button=3)
+        desk.menu("Trigger")
+        desk.sees("*, only a trial, *", inside="Triggered Alert on NYSE:XYZ")
+        is_chosen(beside)
+        desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
+        desk.sees_no("Triggered Alert on*")
+    for target, beside in ((901, "Last >= 902.00"), (903, "Last >= 902.00"), (902, "Triggered Alerts")):  # the last has one only above
+        desk.click(f"Last >= {target}.00*", inside="Alerts*", button=3)
+        desk.menu("Rearm")
+        is_chosen(beside)
+    desk.press("Delete")  # that was one too many
+    for target in (901, 902, 903):
+        desk.sees(f"Last >= {target}.00  ", inside="Alerts*")
