@@ -1,6 +1,7 @@
 #include "ravolt/alerts/Alarm.h"
 
 #include "client/include/ArkwellClient.h"
+#include "client/include/SnapshotUnits.h"
 #include "platform/core/include/Text.h"
 #include "platform/core/include/TypedNumber.h"
 #include "ravolt/base/Preferences.h"
@@ -15,24 +16,30 @@ namespace {
 bool IsCount(const CAlarm& alarm) { return FindQuoteField(alarm.m_nField).format == FieldFormat::Count; }
 int64_t Units(const CAlarm& alarm, uint32_t stored) { return int32_t(stored) < 0 && IsCount(alarm) ? int64_t(stored) : int32_t(stored); }
 
-// "443.50K", as the columns shorten it.
-std::optional<uint32_t> ReadShortenedCount(std::string typed) {
+struct UnitRange {
+    double lowest, highest;
+};
+UnitRange RangeOf(const CAlarm& alarm) { return IsCount(alarm) ? UnitRange{0, UINT32_MAX} : UnitRange{INT32_MIN, INT32_MAX}; }
+
+// In full, or "443.50K", as the columns shorten it.
+std::optional<double> ReadAmount(std::string typed) {
     constexpr std::pair<char, double> kSteps[] = {{'K', 1e3}, {'M', 1e6}, {'B', 1e9}};
     const auto step = std::ranges::find(kSteps, typed.empty() ? '\0' : ToUpper(typed.back()), &std::pair<char, double>::first);
-    if (step == std::end(kSteps)) return {};
-    typed.pop_back();
-    const std::string digits = PlainNumber(Trim(typed)).value_or("");
-    const double count = std::round(ParseDouble(digits) * step->second);
-    return IsNumber(digits) && count >= 0 && count <= UINT32_MAX ? std::optional(uint32_t(count)) : std::nullopt;
+    const bool isShortened = step != std::end(kSteps);
+    if (isShortened) typed.pop_back();
+    const std::string digits = PlainNumber(Trim(typed), isShortened ? DesktopMarks() : NumberMarks::Whole).value_or("");
+    return IsNumber(digits) ? std::optional(ParseDouble(digits) * (isShortened ? step->second : 1)) : std::nullopt;
 }
 
-// Counts go beyond what a price can hold.
-std::optional<uint32_t> ReadLargeCount(const std::string& typed) {
-    if (const auto shortened = ReadShortenedCount(Trim(typed))) return shortened;
-    const std::string digits = PlainNumber(Trim(typed), NumberMarks::Whole).value_or("");
-    uint32_t count;
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), count);
-    return error == std::errc() && end == digits.data() + digits.size() ? std::optional(count) : std::nullopt;
+std::optional<uint32_t> ReadTarget(const CAlarm& alarm, const std::string& typed) {
+    const std::optional<int32_t> price = ReadPrice(typed, alarm.m_nPriceType);
+    const bool inThousands = Snap::IsInThousands(alarm.m_nField);
+    if (!inThousands && (!IsCount(alarm) || price.value_or(-1) >= 0)) return price;
+    const std::optional<double> amount = ReadAmount(Trim(typed)); // counts and money go beyond what a price can hold
+    if (!amount) return {};
+    const double units = std::round(inThousands ? *amount / 1000 : *amount);
+    const auto [lowest, highest] = RangeOf(alarm);
+    return units >= lowest && units <= highest ? std::optional(uint32_t(int64_t(units))) : std::nullopt;
 }
 
 } // namespace
@@ -55,9 +62,7 @@ bool CAlarm::IsReachedBy(double value) const {
 }
 
 bool CAlarm::SetTarget(const std::string& typed) {
-    const std::optional<int32_t> price = ReadPrice(typed, m_nPriceType);
-    std::optional<uint32_t> target = price;
-    if (IsCount(*this) && price.value_or(-1) < 0) target = ReadLargeCount(typed);
+    const std::optional<uint32_t> target = ReadTarget(*this, typed);
     if (!target) return false;
     m_dwTarget = *target;
     if (pArkwellClient) m_countedOn = pArkwellClient->GetServerETime().GetDate(); // its dialog proposes today's shares
@@ -65,7 +70,7 @@ bool CAlarm::SetTarget(const std::string& typed) {
 }
 
 void CAlarm::SetTriggerValue(double value) {
-    const double lowest = IsCount(*this) ? 0 : INT32_MIN, highest = lowest + UINT32_MAX;
+    const auto [lowest, highest] = RangeOf(*this);
     m_dwTriggerValue = uint32_t(std::llround(std::clamp(value / PriceTypeFactor(m_nPriceType), lowest, highest)));
 }
 
@@ -73,8 +78,8 @@ bool CAlarm::WasTrial() const { return !IsPending() && !IsReachedBy(ExactPrice(U
 
 const char* CAlarm::GetFieldName() const { return FindQuoteField(m_nField).name; }
 const char* CAlarm::GetConditionText() const { return m_nCondition == kAtOrAbove ? ">=" : m_nCondition == kAtOrBelow ? "<=" : "-"; }
-std::string CAlarm::TargetText() const { return EditableText(Units(*this, m_dwTarget), m_nPriceType); }
-std::string CAlarm::TriggerValueText() const { return EditableText(Units(*this, m_dwTriggerValue), m_nPriceType); }
+std::string CAlarm::TargetText() const { return EditableText(m_nField, Units(*this, m_dwTarget), m_nPriceType); }
+std::string CAlarm::TriggerValueText() const { return EditableText(m_nField, Units(*this, m_dwTriggerValue), m_nPriceType); }
 
 std::string CAlarm::TriggerTimeText() const {
     if (m_tTriggered == ETime()) return "";

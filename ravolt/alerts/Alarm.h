@@ -20,7 +20,7 @@ struct CAlarm {
     int16_t m_nField = Snap::Last;
     int32_t m_nCondition = 0;
     uint8_t m_nPriceType = kPriceUndefined; // of target and trigger value
-    uint32_t m_dwTarget = 0;                // signed, unless the field is a count
+    uint32_t m_dwTarget = 0;                // signed, unless the field is a count; of money thousands, as the quote has it
     bool m_bTriggerOnNextUpdate = false;    // the next value fires it, whatever it is
     bool m_awaitsOtherSide = false;         // of the target, where the next contract didn't begin or hasn't shown a price yet
 

@@ -93,10 +93,10 @@ constexpr QuoteField kTrades[] = {
     {Snap::Ticks, "Tick Vol", "TiV", "How many trades there have been today.", Count, kAlerts},
     {Snap::UpVolume, "UpTickVol", "UTVol", "The volume of trades above the price before.", Count, kAlerts},
     {Snap::UpTicks, "UpTicks", "UT", "The number of trades above the price before.", Count, kAlerts},
-    {Snap::UpValue, "UpTickVal", "UTVal", "The money in trades above the price before, in thousands.", Number, kAlerts},
+    {Snap::UpValue, "UpTickVal", "UTVal", "The money in trades above the price before.", Number, kAlerts},
     {Snap::DownVolume, "DnTickVol", "DTVol", "The volume of trades below the price before.", Count, kAlerts},
     {Snap::DownTicks, "DnTicks", "DT", "The number of trades below the price before.", Count, kAlerts},
-    {Snap::DownValue, "DnTickVal", "DTVal", "The money in trades below the price before, in thousands.", Number, kAlerts},
+    {Snap::DownValue, "DnTickVal", "DTVal", "The money in trades below the price before.", Number, kAlerts},
     {Snap::AverageTradeSize, "Av Trd Siz", "ATS", "The day's volume divided by the number of its trades.", Count, kAlerts},
 };
 constexpr QuoteField kBidAsk[] = {
@@ -109,7 +109,7 @@ constexpr QuoteField kBidAsk[] = {
     {Snap::BestBidExchange, "BBid Exg", "BBX", "The exchange of the best bid.", Text},
     {Snap::VolumeAtBid, "Vol@Bid", "V@B", "The day's volume at the bid or below.", Count, kAlerts},
     {Snap::TicksAtBid, "TickVol@Bid", "TV@B", "The number of trades at the bid or below.", Count, kAlerts},
-    {Snap::ValueAtBid, "Value@Bid", "P@B", "The money in trades at the bid or below, in thousands.", Number, kAlerts},
+    {Snap::ValueAtBid, "Value@Bid", "P@B", "The money in trades at the bid or below.", Number, kAlerts},
     {Snap::UpMinusDownVolume, "UpTkVol-DnTkVol", "UTV-DTV", "UpTickVol less DnTickVol.", Number, kAlerts},
     {Snap::UpToDownVolume, "UpTkVol/DnTkVol", "UTV/DTV", "UpTickVol divided by DnTickVol.", Number, kAlerts},
     {Snap::Sizes, "SizeBidxAsk", "SBxA", "The sizes at the best bid and the best ask; in hundreds when both are 100 or more.", Unsorted},
@@ -124,7 +124,7 @@ constexpr QuoteField kBidAsk[] = {
     {Snap::BestAskExchange, "BAsk Exg", "BAX", "The exchange of the best ask.", Text},
     {Snap::VolumeAtAsk, "Vol@Ask", "V@A", "The day's volume at the ask or above.", Count, kAlerts},
     {Snap::TicksAtAsk, "TickVol@Ask", "TV@A", "The number of trades at the ask or above.", Count, kAlerts},
-    {Snap::ValueAtAsk, "Value@Ask", "P@A", "The money in trades at the ask or above, in thousands.", Number, kAlerts},
+    {Snap::ValueAtAsk, "Value@Ask", "P@A", "The money in trades at the ask or above.", Number, kAlerts},
     {Snap::Spread, "Bid/Ask Spread", "BASpr", "The best ask less the best bid.", Number, kAlerts},
     {Snap::BestAskTick, "BAsk Tick", "BAT", "By how much the best ask has moved last.", Number},
 };

@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "ECommon/ExactPrice.h"
 #include "ECommon/Globals.h"
+#include "client/include/SnapshotUnits.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
@@ -452,7 +453,8 @@ std::string FormatThousands(double amount) {
     return text;
 }
 
-std::string EditableText(int64_t units, uint8_t priceType) {
+std::string EditableText(FieldId field, int64_t units, uint8_t priceType) {
+    if (Snap::IsInThousands(field)) units *= 1000;
     if (priceType != kPriceCommas) return Trim(PriceToText64(units, priceType));
     const std::string text = FormatThousands(double(units));
     return text.substr(0, text.find('.'));

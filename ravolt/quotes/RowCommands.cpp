@@ -114,8 +114,9 @@ void AddAlertForCell(CWnd* parent, const LiveRow& row, FieldId field) {
     const auto present = ValueInNewShares(row.GetExpr(true), quote, preset.field);
     if (const auto target = ownPrice ? ownPrice : present) {
         const uint8_t type = quote.GetPriceType(preset.field);
-        preset.target = IsServerDefinedQuoteField(preset.field) ? ShortestDouble(*target)
-                                                                : EditableText(std::llround(*target / PriceTypeFactor(type)), type);
+        preset.target = IsServerDefinedQuoteField(preset.field)
+                            ? ShortestDouble(*target)
+                            : EditableText(preset.field, std::llround(*target / PriceTypeFactor(type)), type);
         preset.atOrBelow = present && *target < *present;
     }
     // Last, since the row may go while the question stands.

@@ -3,6 +3,7 @@
 #include "ECommon/Currency.h"
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
+#include "client/include/SnapshotUnits.h"
 #include "client/operators/OperatorMgr.h"
 #include "client/operators/SessionServices.h"
 #include "platform/core/include/Characters.h"
@@ -17,7 +18,6 @@ constexpr uint16_t kRegionalCategory = 94;
 // Rises of these carry a plus.
 constexpr uint8_t kSigned[] = {Snap::Net,        Snap::TickMagnitude, Snap::YearNet, Snap::TwentyDayNet,
                                Snap::FiveDayNet, Snap::NetSinceOpen,  Snap::Gap};
-constexpr uint8_t kThousands[] = {Snap::ValueAtAsk, Snap::ValueAtBid, Snap::DayValue, Snap::MoneyFlow, Snap::UpValue, Snap::DownValue};
 template <size_t n> bool IsOneOf(const uint8_t (&fields)[n], int16_t field) { return std::ranges::find(fields, field) != std::end(fields); }
 
 } // namespace
@@ -438,7 +438,7 @@ bool SnapshotCore::FillBuff(int16_t field, std::string& text) {
     } else {
         text = PriceToText(number, type);
         // An abbreviated number has a letter of its own, which must tell the whole amount.
-        if (IsOneOf(kThousands, field)) text = IsDigit(text.back()) ? text + "k" : PriceToText64(int64_t(number) * 1000, type);
+        if (Snap::IsInThousands(field)) text = IsDigit(text.back()) ? text + "k" : PriceToText64(int64_t(number) * 1000, type);
     }
     return true;
 }

@@ -309,11 +309,41 @@ TEST(Alarm, TakesOnlyTargetsThatFit) {
                                                                             {Snap::Volume, kPriceCommas, "-5", nullptr},
                                                                             {Snap::Volume, kPriceCommas, "443.55k", "443,550"},
                                                                             {Snap::Volume, kPriceCommas, "5 B", nullptr},
-                                                                            {Snap::Last, kPriceDecimal2, "5K", nullptr},
-                                                                            {Snap::MoneyFlow, kPriceCommas, "-5000", "-5,000"}};
+                                                                            {Snap::Last, kPriceDecimal2, "5K", nullptr}};
     for (const auto& [field, type, typed, shown] : cases) {
         CAlarm alarm{.m_nField = field, .m_nPriceType = type};
         EXPECT_EQ(alarm.SetTarget(typed) ? alarm.TargetText() : "refused", shown ? shown : "refused") << typed;
+    }
+}
+
+TEST(Alarm, TakesAndTellsMoneyInFullThoughItsQuoteCountsThousands) {
+    const struct {
+        int16_t field;
+        const char* typed;
+        std::optional<int64_t> target;
+        const char* told;
+    } cases[] = {{Snap::DayValue, "109.5M", 109500, "109,500,000"},
+                 {Snap::DayValue, "109,114k", 109114, "109,114,000"},
+                 {Snap::DayValue, "109,114,000", 109114, "109,114,000"},
+                 {Snap::DayValue, "4294967295000", UINT32_MAX, "4,294,967,295,000"},
+                 {Snap::DayValue, "4294967296000", {}, ""},
+                 {Snap::DayValue, "-5M", {}, ""},
+                 {Snap::MoneyFlow, "-5000", -5, "-5,000"},
+                 {Snap::MoneyFlow, "-1.25M", -1250, "-1,250,000"},
+                 {Snap::MoneyFlow, "-3,000B", {}, ""},
+                 {Snap::ValueAtBid, "2.5b", 2500000, "2,500,000,000"},
+                 {Snap::ValueAtAsk, "443.50K", 444, "444,000"},
+                 {Snap::UpValue, "7000", 7, "7,000"},
+                 {Snap::DownValue, "7M", 7000, "7,000,000"},
+                 {Snap::UpVolume, "7000", 7000, "7,000"}};
+    for (const auto& [field, typed, target, told] : cases) {
+        CAlarm alarm{.m_nField = field, .m_nCondition = kAtOrAbove, .m_nPriceType = kPriceCommas};
+        ASSERT_EQ(alarm.SetTarget(typed), target.has_value()) << typed;
+        if (!target) continue;
+        EXPECT_EQ(alarm.Target(), double(*target)) << typed;
+        EXPECT_EQ(alarm.TargetText(), told);
+        alarm.SetTriggerValue(double(*target));
+        EXPECT_EQ(alarm.TriggerValueText(), told);
     }
 }
 
