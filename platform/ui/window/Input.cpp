@@ -30,6 +30,7 @@ namespace {
 MSG s_message;
 HWND s_capture = 0, s_focus = 0, s_wantedFocus = 0;
 QPointer<QWidget> s_keysLeave; // the window that has the keys until the wanted focus gets them
+uint64_t s_keysAsked = 0;      // when, or when the last one was passed on
 QPointer<QWidget> s_grab;      // holds the mouse while no button does
 CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
@@ -313,9 +314,17 @@ static bool IsRepeated(const QKeyEvent& event) {
 constexpr UINT kScanCode = 0xFF, kExtendedKey = 0x100, kAltDown = 0x2000, kKeyUp = 0x8000;
 
 // The desktop gives the keys to another window a little later than that asks for them. What is typed meanwhile is meant for it already.
+// Some desktops never do: then they stay where they are.
+static bool AreKeysLeaving(const QWidget* window) {
+    constexpr uint64_t kPatienceMs = 500;
+    return window && window == s_keysLeave && TickCount64() - s_keysAsked < kPatienceMs;
+}
+
 static QWidget* NextWithKeys(const QWidget& widget) {
     const WindowPeer* wanted = WindowPeer::Of(s_wantedFocus);
-    return wanted && !wanted->IsBlocked() && widget.window() == s_keysLeave ? wanted->Widget()->window()->focusWidget() : nullptr;
+    if (!wanted || wanted->IsBlocked() || !AreKeysLeaving(widget.window())) return nullptr;
+    s_keysAsked = TickCount64();
+    return wanted->Widget()->window()->focusWidget();
 }
 
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
@@ -546,7 +555,7 @@ void CWnd::TrackMouseLeave() {
 CWnd* CWnd::GetFocus() {
     WindowPeer* peer = WindowPeer::Of(QApplication::focusWidget());
     CWnd* wanted = FromWindowHandle(s_wantedFocus); // its frame isn't active yet
-    return peer && !(wanted && s_keysLeave) ? &peer->Wnd() : wanted;
+    return peer && !(wanted && AreKeysLeaving(s_keysLeave)) ? &peer->Wnd() : wanted;
 }
 
 CWnd* CWnd::SetFocus() {
@@ -556,6 +565,7 @@ CWnd* CWnd::SetFocus() {
     s_wantedFocus = widget->window()->isActiveWindow() ? 0 : m_hWnd;
     const bool asks = s_wantedFocus && widget->window()->isVisible();
     s_keysLeave = asks ? QApplication::activeWindow() : nullptr;
+    s_keysAsked = TickCount64();
     if (asks) widget->window()->activateWindow();
     widget->setFocus(Qt::OtherFocusReason);
     return old;
