@@ -75,11 +75,14 @@ std::string GetQuoteTitle(const IQuote& quote) {
     return title.empty() ? GetQuoteText(quote, IQuote::FIELD_DESCRIPTION) : title;
 }
 
+// The titles of some shares with a letter of their class, such as "BRK.B NOV 35 Call", have no year.
 static std::string OptionOfTitle(const std::string& title) {
     const std::vector<std::string> words = Split(title, ' ');
-    const int month = words.size() == 4 && words[1].size() == 5 ? MonthOfUpperName(words[1].substr(0, 3)) : 0;
+    const bool hasYear = words.size() == 4 && words[1].size() == 5, isOption = hasYear || (words.size() == 4 && words[1].size() == 3);
+    const int month = isOption ? MonthOfUpperName(words[1].substr(0, 3)) : 0;
     if (!month || (words[3] != "Call" && words[3] != "Put")) return "";
-    return DatedOption(words[0], ParseInt(words[1].substr(3)), month, ParseDouble(words[2]), words[3] == "Put" ? kPut : kCall);
+    const int year = hasYear ? ParseInt(words[1].substr(3)) : YearOfNextOption(month);
+    return DatedOption(words[0], year, month, ParseDouble(words[2]), words[3] == "Put" ? kPut : kCall);
 }
 
 std::vector<std::string> ContractNames(const char* user, const std::string& title) {

@@ -266,6 +266,7 @@ TEST_F(Bars, OfAnOptionAreTheUsersOwnUnderAnyNameOfTheSameContract) {
                   {"IBM MU", "IBM JAN27 107.5 Put", "IBM JAN107P", true},
                   {"O:IBM 27M107", "IBM JAN27 107 Put", "IBM JAN107P", false},
                   {"WIDE_27 JAN105C", "WIDE JAN27 105 Call", "WIDE JAN105C", true},
+                  {"BRK.B KG", "BRK.B NOV 35 Call", "BRK.B NOV35C", true},
                   {"ABC", "OWN", "OWN", false}}; // a stock's title is no symbol
     for (const auto& c : kCases) {
         const auto playback = std::make_shared<BarHistoryPlaybackPlugin>(&manager);

@@ -106,3 +106,4 @@ bool IsOptionName(std::string_view text);         // a root, a blank, then the l
 std::string StockOfOption(std::string_view text); // under all its names; "" for what is no option on a stock or index
 std::string DatedOption(std::string_view root, int year, int month, double strike, OptionSide side); // "O:IBM 27A107.5"
 std::string DatedOptionOf(std::string_view name); // that for "IBM JAN107C"; any other text, also "IBM AT", stays as it is
+int YearOfNextOption(int month); // that a month without a year means: the next one whose options still trade, up to the third Friday

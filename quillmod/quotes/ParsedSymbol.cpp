@@ -421,8 +421,7 @@ std::string StockOfOption(std::string_view text) {
     return symbol && symbol->GetOptionParts() ? symbol->root : "";
 }
 
-// A month without a year means the next one whose options still trade: up to the third Friday.
-static int YearOfNextOption(int month) {
+int YearOfNextOption(int month) {
     using namespace std::chrono;
     constexpr hours kNewYork{5}; // behind UTC
     const sys_days today = floor<days>(sys_seconds{seconds{Now()}} - kNewYork);
