@@ -183,12 +183,14 @@ void ExpressionBar::Show(std::string expression, const ShowExpressionOptions& op
 }
 
 // All that was typed stays in the boxes, for another try. Beside the old interval the symbol would look as if a window showed it.
-bool ExpressionBar::RefusesInterval(bool isTyped) {
-    const std::string interval = IntervalText(), refusal = isTyped || StartsWithDigit(interval) ? IntervalRefusal(interval) : "";
+bool ExpressionBar::RefusesTyped(bool isTyped) {
+    const std::string symbol = Trim(SymbolBox()->GetWindowText()), interval = IntervalText();
+    const bool isPrice = isTyped && IsNumber(symbol); // meant for a dialog; the windows would draw a line there
+    const std::string refusal = isPrice ? symbol + " is no symbol." : isTyped || StartsWithDigit(interval) ? IntervalRefusal(interval) : "";
     if (refusal.empty()) return false;
     m_frame.SetNote(refusal);
-    Enter(Phase::Interval);
-    IntervalBox()->SetEditSel(0, -1);
+    Enter(isPrice ? Phase::Symbol : Phase::Interval);
+    (isPrice ? SymbolBox() : IntervalBox())->SetEditSel(0, -1);
     MessageBeep();
     return true;
 }
@@ -235,7 +237,7 @@ void ExpressionBar::Apply() {
     for (const auto& [box, inForce] : {std::pair(SymbolBox(), symbol), {IntervalBox(), interval}}) // an emptied box means what is in force
         if (isTyped && Trim(box->GetWindowText()).empty()) box->SetWindowText(inForce);
     std::string text;
-    if (RefusesInterval(isTyped) || !GetExpression(text, true, true)) return;
+    if (RefusesTyped(isTyped) || !GetExpression(text, true, true)) return;
     text = Trim(Upper(text));
     if (isTyped && m_strToolbarSymbol != symbol) m_frame.m_interruptions->ForgetRefusals();
     const CView* topView = Frame().GetTopView();

@@ -89,7 +89,7 @@ private:
     bool AddsAlert(const MSG& message);
     void NoteClick(const CWnd* target);
     std::string IntervalText() const;
-    bool RefusesInterval(bool isTyped); // and says why
+    bool RefusesTyped(bool isTyped); // and says why
     void TellUntaken(CComboBox& box, const std::string& current, const std::string& before, const char* name, const char* button);
     static bool HasFocus(const CWnd& box);
     CButton* WholeDayBox() const;
