@@ -41,7 +41,7 @@ void EChartView::BindMessages() {
     bind(WM_VIEW_COMMAND, 1, [this](WPARAM id, LPARAM value) { m_commands.OnBroadcastCommand(UINT(id), int(value)); });
     bind(WM_EDIT_TOGGLED_STUDY, 1, [this](WPARAM button, LPARAM) { m_studies.EditToggledStudy(UINT(button)); });
     bind(WM_GO_TO_DATE, 1, [this](WPARAM date, LPARAM position) {
-        if (m_scroll.GoToDate(uint32_t(date), ChartScroll::Position(position)))
+        if (!m_bTickChart && m_scroll.GoToDate(uint32_t(date), ChartScroll::Position(position)))
             m_expression.AwaitAnswer(); // years of minutes take their time
     });
     bind(WM_SYNC_TIME, 1, [this](WPARAM, LPARAM) { m_scroll.OnSyncTime(); });
