@@ -230,8 +230,8 @@ int AskToKeepPosition(CWnd& window, const QuoteRecord& held, const QuoteRecord& 
     const std::string from = held.GetExpr(), to = typed.GetExpr();
     const std::string question = Format("Take the position in %s over to %s?\n\n"
                                         "Yes: %s has it from now on, with the price paid for %s.\n"
-                                        "No: the position is deleted.\n"
+                                        "No: %s deleted.\n"
                                         "Cancel: the row stays %s.",
-                                        from, to, to, from, from);
+                                        from, to, to, from, held.HasComments() ? "it and the comments are" : "it is", from);
     return window.MessageBox(question, "", MB_YESNOCANCEL | MB_DEFBUTTON3 | MB_ICONQUESTION);
 }
