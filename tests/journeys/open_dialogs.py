@@ -2,6 +2,14 @@
 from desk import Desk
 
 with Desk() as desk:
+    desk.click("XYZ", inside="Watch List")
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.click("IBM", inside="Watch List")  # blocked by the dialog, whose "0" stays marked
+    desk.type("250")
+    desk.sees("250", inside="Position")
+    desk.press("Escape")
+
     desk.click("*XYZ,5 --*")
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")

@@ -11,6 +11,7 @@
 #include <QMimeData>
 #include <QTextBlock>
 #include <QTextDocumentFragment>
+#include <QTimer>
 #include <QValidator>
 
 #include <algorithm>
@@ -41,6 +42,15 @@ public:
     using QLineEdit::QLineEdit;
 
 protected:
+    // The toolkit takes the selection from every field that lacks the focus just after its window got the keys. After a click on the window
+    // below, a dialog loses them once more at that moment, and its field would forget what is marked.
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::WindowActivate) return QLineEdit::event(event);
+        QTimer::singleShot(0, this, [this] {
+            if (isActiveWindow() && !hasFocus()) deselect();
+        });
+        return QWidget::event(event);
+    }
     void mouseDoubleClickEvent(QMouseEvent* event) override {
         QLineEdit::mouseDoubleClickEvent(event);
         const auto isOfPrice = [](QChar c) { return QStringLiteral("0123456789.,'/+- ").contains(c); };

@@ -567,7 +567,9 @@ CWnd* CWnd::SetFocus() {
     s_keysLeave = asks ? QApplication::activeWindow() : nullptr;
     s_keysAsked = TickCount64();
     if (asks) widget->window()->activateWindow();
-    widget->setFocus(Qt::OtherFocusReason);
+    // A text field keeps its selection only if it is told that another window takes the keys.
+    const QWidget* before = QApplication::focusWidget();
+    widget->setFocus(before && before->window() != widget->window() ? Qt::ActiveWindowFocusReason : Qt::OtherFocusReason);
     return old;
 }
 
