@@ -9,18 +9,20 @@
 
 bool IsSymbolHeading(const std::string& text) { return Lower(text) == "symbol" || Lower(text) == "ticker"; }
 
+bool GoesOnBehindSemicolon(std::string_view symbol) { return symbol.find('%') != symbol.npos && symbol.find(';') == symbol.npos; }
+
 namespace {
 
 using Fields = std::vector<std::string>;
 
-// Spreads have commas inside their brackets, and the current contract of a future is written %ES;5e.
+// Spreads have commas inside their brackets.
 Fields SplitFields(const std::string& line) {
     Fields fields(1);
     int depth = 0;
     bool quoted = false;
     for (const char c : line) {
         std::string& field = fields.back();
-        const bool belongsToFuture = c == ';' && field.find('%') != std::string::npos && field.find(';') == std::string::npos;
+        const bool belongsToFuture = c == ';' && GoesOnBehindSemicolon(field);
         depth += (c == '(') - (c == ')');
         if (c == '"')
             quoted = !quoted;

@@ -3,6 +3,7 @@
 #pragma once
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 struct PastedSymbols {
@@ -12,5 +13,6 @@ struct PastedSymbols {
 };
 
 bool IsSymbolHeading(const std::string& text);              // of a table's column
+bool GoesOnBehindSemicolon(std::string_view symbol);        // as the current contract of a future, which is written %ES;5e
 std::string FirstNames(std::span<const std::string> names); // " A, B.", and of many only some
 PastedSymbols ReadPastedSymbols(std::span<const std::string> lines);

@@ -337,13 +337,13 @@ std::optional<std::vector<std::string>> SplitListLines(std::string_view text) {
 }
 
 // The first "," or "|" outside round brackets, inside which a spread may have commas of its own. Spreadsheets write tabs, and in many
-// countries ";", which the current contract of a future has, too.
-static size_t FindCommentsStart(const std::string& line) {
-    const std::string_view marks = line.find('%') == line.npos ? ",|;\t" : ",|\t";
+// countries ";".
+static size_t FindCommentsStart(std::string_view line) {
     int depth = 0;
     for (size_t i = 0; i < line.size(); ++i) {
         depth += (line[i] == '(') - (line[i] == ')');
-        if (depth <= 0 && marks.find(line[i]) != marks.npos) return i;
+        const bool belongsToFuture = line[i] == ';' && GoesOnBehindSemicolon(line.substr(0, i));
+        if (depth <= 0 && !belongsToFuture && std::string_view(",|;\t").find(line[i]) != std::string_view::npos) return i;
     }
     return std::string::npos;
 }

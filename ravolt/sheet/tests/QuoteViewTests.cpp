@@ -347,12 +347,14 @@ TEST_F(Sheet, ReadsTheOldestState) {
 
 TEST_F(Sheet, SymbolListsGoOutAndIn) {
     sheet->ImportSymbolFile(
-        Write("My List.sym", "\xEF\xBB\xBF#Banks\n C , first,,third\r\n\nSubtotal\n(A,B)|spread\nTotal\nTotal\n\"D\";\"last\"\n"),
+        Write("My List.sym",
+              "\xEF\xBB\xBF#Banks\n C , first,,third\r\n\nSubtotal\n(A,B)|spread\nTotal\nTotal\n\"D\";\"last\"\n%ES;5e;roll\n"),
         SymbolList::WithTotals);
     EXPECT_EQ(sheet->GetState().title, "My List");
     EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::WithTotals),
-              "#Banks\r\nC,first,,third\r\n\r\nSubtotal\r\n(A,B),spread\r\nTotal\r\n\r\nD,last\r\n");
-    EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::Symbols), "\r\nC,first,,third\r\n\r\n\r\n(A,B),spread\r\n\r\n\r\nD,last\r\n");
+              "#Banks\r\nC,first,,third\r\n\r\nSubtotal\r\n(A,B),spread\r\nTotal\r\n\r\nD,last\r\n%ES;5e,roll\r\n");
+    EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::Symbols),
+              "\r\nC,first,,third\r\n\r\n\r\n(A,B),spread\r\n\r\n\r\nD,last\r\n%ES;5e,roll\r\n");
     EXPECT_THAT(WriteSheetData(sheet->Rows(), sheet->Columns().Fields(), ',', {}).Text(),
                 StartsWith("Symbol,Comment,Comment #3,#Shares\r\n#Banks,,,\r\nC,first,third,\r\nSubtotal,"));
 
@@ -384,6 +386,7 @@ TEST_F(Sheet, TablesOfSpreadsheetsAreSymbolListsToo) {
         {"Symbol;Text;Kurs\nSAP-FSE;Kauf bei 64,50;7\n", "Kauf bei 64,50"},
         {"\"Symbol\";\"Text\";\"Kurs\"\n\"SAP-FSE\";\"250\";\"64,10\"\n", "250"},
         {"Ticker\tShares\tPrice\nSAP-FSE\t250\t64.10\n", "250"},
+        {"Symbol;Rendite in %\nSAP-FSE;3,5 % Dividende\n", "3,5 % Dividende"},
         {"Symbol\nSAP-FSE\n", ""},
     };
     for (const auto& [text, comment] : tables) {
