@@ -57,6 +57,7 @@ public:
     void Trigger(AlarmId id);               // fires with the present value, or else the next one
     void MarkMailQueued(AlarmId id);
     void MarkSeen(AlarmId id);
+    std::vector<AlarmId> Select(bool pending) const;
     void DeleteAlarms(const std::vector<AlarmId>& ids);
     void DeleteAllPending();
     void DeleteAllTriggered(); // also those that the user hasn't seen yet
@@ -70,7 +71,6 @@ private:
     Symbol& SymbolFor(const std::string& expression);
     CAlarm& Insert(Symbol& symbol, CAlarm alarm);
     std::pair<Symbol*, CAlarm*> Locate(AlarmId id) const;
-    std::vector<AlarmId> Select(bool pending) const;
 
     void Watch(Symbol& symbol);
     void Resume(Symbol& symbol);

@@ -123,7 +123,8 @@ void AlarmDelivery::BindCommands() {
         if (confirmed("Delete all pending alerts?")) m_manager->DeleteAllPending();
     });
     bind(ID_DELETE_TRIGGERED_ALERTS, [=, this] {
-        if (confirmed("Delete all triggered alerts?")) m_manager->DeleteAllTriggered();
+        const std::vector<AlarmId> triggered = m_manager->Select(false); // one that fires while the question stands is still to be seen
+        if (confirmed("Delete all triggered alerts?")) m_manager->DeleteAlarms(triggered);
     });
     bind(ID_DELETE_ALL_ALERTS, [=, this] {
         if (!confirmed("Permanently delete all alerts?")) return;
