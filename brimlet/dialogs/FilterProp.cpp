@@ -95,7 +95,7 @@ BOOL CFilterProp::OnInitDialog() {
     return TRUE;
 }
 
-// The field shows capitals. Words that nobody has changed keep their letters, as a search may heed them.
+// The field shows capitals. Symbols that nobody has changed keep their letters, so that the list stays as it is.
 static void DDX_Capitals(CDataExchange& dx, UINT id, std::string& words) {
     std::string shown = words;
     DDX_Text(dx, id, shown);
@@ -106,7 +106,7 @@ void CFilterProp::DoDataExchange(CDataExchange& dx) {
     CPropertyPage::DoDataExchange(dx);
     FilterValues& filter = m_values.filter;
     DDX_Capitals(dx, kSymbols, filter.symbol);
-    DDX_Capitals(dx, kKeywords, filter.keyword);
+    DDX_Text(dx, kKeywords, filter.keyword); // may be searched for with their capitals
     DDX_NumberChoice(dx, kDaysBack, filter.daysBack);
     DDX_LimitChoice(dx, kMaximum, m_values.maximum);
     if (dx.m_bSaveAndValidate) { // a code that isn't listed, as before the service is connected, stays
