@@ -128,6 +128,7 @@ struct CWindowApplication::Impl {
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs); // theirs run a loop in which nothing of ours is served
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeMenuBar); // looking for one waits for the session's bus, which may hang
         QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
+        QCoreApplication::setAttribute(Qt::AA_DontCreateNativeWidgetSiblings); // Wayland paints their parts in wrong places
     }
     int count; // the toolkit keeps a reference
     struct Application : LoopApplication<QApplication> {
