@@ -93,6 +93,11 @@ void IndicatorOperator::OnTimer(uint32_t clock) {
 
 void IndicatorOperator::Release() { m_input.reset(); }
 
+int32_t IndicatorOperator::GetLead() const {
+    const int32_t lead = (m_input ? m_input->GetOperator()->GetLead() : 0) + int32_t(m_indicator.lookahead(m_arguments));
+    return std::max(lead - m_offset, 0);
+}
+
 uint8_t IndicatorOperator::GetMinutesDelayed() const {
     const TimedOperator* source = m_input ? m_input->GetOperator() : nullptr;
     return source ? source->GetMinutesDelayed() : uint8_t(0);

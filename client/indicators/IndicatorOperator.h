@@ -21,7 +21,7 @@ public:
     uint8_t GetMinutesDelayed() const override;
     uint16_t GetSessionID() const override { return m_input ? m_input->GetOperator()->GetSessionID() : uint16_t(0); }
 
-    int32_t GetLead() const override { return std::max((m_input ? m_input->GetOperator()->GetLead() : 0) - m_offset, 0); }
+    int32_t GetLead() const override;
     int32_t GetIndex(ETime time, bool* approximate) override;
     bool GetETime(int32_t record, int16_t which, uint32_t* out) override;
     bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const override;

@@ -65,6 +65,7 @@ const IndicatorEntry s_zigZag({
     .standsForClose = "Max",
     .priceType = kPriceDecimal2,
     .title = "Zig ({input}) Len:{length}",
+    .lookahead = [](const Arguments& given) { return given.Whole("length") - 1; },
     .formula = ZigZag,
 });
 
