@@ -139,26 +139,34 @@ struct FileDialogWindow : QFileDialog {
         if (const int dot = name.lastIndexOf(u'.'); dot > name.lastIndexOf(u'/') + 1) name.truncate(dot);
         if (!name.isEmpty() && NameField() && !m_dialog.m_open) NameField()->setText(name + u'.' + extension);
     }
+    // The file that this name means, with its own capitals: the programs find it whatever is typed. Empty when there is none.
+    QString Existing(const QString& name) const {
+        const QString path = QString::fromStdString(NativePath(FromQt(directory().filePath(name))));
+        return QFileInfo(path).isFile() ? path : QString();
+    }
     // The toolkit adds the extension to names without a dot only, and also to those of files that have none.
     void FitExtension() {
         QLineEdit* const field = NameField();
-        if (!field || defaultSuffix().isEmpty()) return;
+        if (!field) return;
         const QString name = field->text().trimmed(), ending = name.section(u'.', -1);
+        if (name != field->text()) field->setText(name);
         const QString offered = nameFilters().join(u' ') + QStringLiteral("*.") + defaultSuffix();
         const bool isOffered = offered.contains(QStringLiteral("*.") + ending, Qt::CaseInsensitive);
         const bool hasOwn = !ending.isEmpty() && (isOffered || !QMimeDatabase().suffixForFileName(name).isEmpty());
-        const QString whole = name + (ending.isEmpty() ? QString() : QStringLiteral(".")) + defaultSuffix();
-        const auto exists = [this](const QString& file) { return QFileInfo(directory().filePath(file)).isFile(); };
-        if (m_dialog.m_open && exists(name))
+        const QString whole =
+            defaultSuffix().isEmpty() ? name : name + (ending.isEmpty() ? QString() : QStringLiteral(".")) + defaultSuffix();
+        if (m_dialog.m_open) {
+            const QString file = Existing(name).isEmpty() ? Existing(whole) : Existing(name);
+            if (file.isEmpty()) return;
             setDefaultSuffix({});
-        else if (name.contains(u'.')
-                 && (m_dialog.m_open ? exists(whole) : !hasOwn)) // "Monday 28.12." and "Ideas.new" have dots of their own
+            field->setText(file);
+        } else if (name.contains(u'.') && !hasOwn) // "Monday 28.12." and "Ideas.new" have dots of their own
             field->setText(whole);
     }
     bool MayReplace() const {
-        const QFileInfo file(selectedFiles().value(0));
-        return m_dialog.m_open || !(m_dialog.m_flags & OFN_OVERWRITEPROMPT) || !file.isFile()
-               || AfxMessageBox(Format("%s already exists.\nDo you want to replace it?", FromQt(file.fileName())),
+        const QString file = Existing(selectedFiles().value(0));
+        return m_dialog.m_open || !(m_dialog.m_flags & OFN_OVERWRITEPROMPT) || file.isEmpty()
+               || AfxMessageBox(Format("%s already exists.\nDo you want to replace it?", FromQt(QFileInfo(file).fileName())),
                                 MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2)
                       == IDYES;
     }

@@ -81,6 +81,7 @@ TEST(FileDialog, ADotInANameBeginsNoExtensionUnlessItLooksLikeOne) {
                                                                 {FALSE, "other.csv", "other.csv"},
                                                                 {TRUE, "plain", "plain"},
                                                                 {TRUE, "Look 28.12", "Look 28.12.rvw"},
+                                                                {TRUE, "look 28.12", "Look 28.12.rvw"},
                                                                 {TRUE, "missing", "missing.rvw"}};
     for (const auto& [open, typed, taken] : cases) {
         CFileDialog dialog(open, "rvw", "", 0, "Workspaces|*.rvw||");
@@ -91,6 +92,24 @@ TEST(FileDialog, ADotInANameBeginsNoExtensionUnlessItLooksLikeOne) {
         });
         EXPECT_EQ(dialog.DoModal(), IDOK) << typed;
         EXPECT_EQ(dialog.GetFileName(), taken);
+    }
+}
+
+TEST(FileDialog, AFileInOtherCapitalsIsReplacedOnlyAfterAQuestion) {
+    const std::string folder = SuiteFolder() + "capitals/";
+    ASSERT_TRUE(CreateFolders(folder) && WriteWholeFile(folder + "morning.rvw", "x"));
+    for (const char* typed : {"Morning", "morning ", "MORNING.RVW"}) {
+        CFileDialog dialog(FALSE, "rvw", "", OFN_OVERWRITEPROMPT, "Workspaces|*.rvw||");
+        dialog.m_folder = folder;
+        std::string told;
+        WhenFileDialogOpens([&](QFileDialog& window) {
+            dialog.SetFileNameText(typed);
+            drive::OnNextMessageBox(IDNO, &told);
+            static_cast<QDialog&>(window).accept();
+            window.reject();
+        });
+        EXPECT_EQ(dialog.DoModal(), IDCANCEL);
+        EXPECT_EQ(told, "morning.rvw already exists.\nDo you want to replace it?") << typed;
     }
 }
 
