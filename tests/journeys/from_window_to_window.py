@@ -57,6 +57,18 @@ with Desk() as desk:
     adds_alert_on(option.text)
     desk.press("ctrl+F4")
 
+    # A toolbar that floats leaves the keys to the sheet, until one of its buttons opens a chart.
+    bar = desk.sees("Ravolt", kind="ToolbarWindow32")
+    desk.click((bar.left + 4, bar.middle[1]), times=2)
+    bar = desk.until(lambda: desk.find("Ravolt", kind="ToolbarWindow32", inside="Ravolt"), "a floating toolbar")[0]
+    desk.click("MSFT", inside="Watch List")
+    desk.click((bar.left + 365, bar.middle[1]))  # the grid
+    desk.press("Down")
+    desk.until(lambda: desk.field("Symbol:", "Expression").text.endswith("ABC"), "the next row in the bar")
+    desk.click((bar.left + 22, bar.middle[1]))
+    desk.until(lambda: [chart for chart in desk.find(kind="EChartView") if "focus" in chart.state], "a new chart with the keys")
+    desk.press("ctrl+F4")
+
     # A dialog that waits for a price takes no more keys, and says why.
     desk.freeze("market")
     desk.type("QCOM")

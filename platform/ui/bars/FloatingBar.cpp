@@ -8,6 +8,11 @@
 #include "platform/ui/style/Style.h"
 #include "platform/ui/window/SurfacePainter.h"
 
+// Buttons leave the keys to the window that has them. Boxes need them.
+std::unique_ptr<WindowPeer> FloatingBar::MakePeer(const CREATESTRUCT& create) {
+    return m_bar.GetChildren().empty() ? CPassiveWnd::MakePeer(create) : CWnd::MakePeer(create);
+}
+
 bool FloatingBar::Open(CFrameWnd& frame, CPoint screen) {
     if (!Create("AfxMiniDockFrame", m_bar.GetWindowText(), WS_POPUP, {screen, CSize{100, 60}}, &frame, 0, WS_EX_TOOLWINDOW)) return false;
     m_bar.SetParent(this);

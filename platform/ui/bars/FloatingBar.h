@@ -1,8 +1,9 @@
 // The small window around a bar that floats: a narrow caption with the bar's name and a cross that hides it.
 #pragma once
 #include "platform/ui/include/ControlBar.h"
+#include "platform/ui/include/PassiveWnd.h"
 
-class FloatingBar : public CWnd {
+class FloatingBar : public CPassiveWnd {
 public:
     explicit FloatingBar(CControlBar& bar) : m_bar(bar) {}
     bool Open(CFrameWnd& frame, CPoint screen);
@@ -10,6 +11,7 @@ public:
     static constexpr int kCaption = 22, kBorder = 4;
 
 protected:
+    std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
     BOOL OnEraseBkgnd(CDC&) override { return TRUE; }
     void OnPaint() override;
     void OnLButtonDown(UINT flags, CPoint point) override;

@@ -1,4 +1,4 @@
-// A window on the desktop that never takes the keyboard, not even when it is clicked: for notices that come while the user types.
+// A window on the desktop that never takes the keyboard, even when clicked: for buttons, and for notices that come while the user types.
 #pragma once
 #include "platform/ui/include/Wnd.h"
 
