@@ -36,3 +36,12 @@ with Desk() as desk:
         desk.sees("467", kind="Edit", inside="Untriggered Alert on NYSE:XYZ")
         desk.press("Escape")
         desk.sees_no("Untriggered Alert*")
+
+    # A slip is told, though the next one is typed already.
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+    desk.type("68,1\n")
+    desk.sees("Enter a number as the target*")
+    desk.type("68.05\n")
+    desk.answer("Enter a number as the target*", "Return")
+    desk.gets_keys("Untriggered Alert on NYSE:XYZ")

@@ -8,6 +8,7 @@
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
+#include "platform/ui/include/Notice.h"
 #include "platform/ui/include/SmallCtrls.h"
 
 #include <algorithm>
@@ -19,7 +20,7 @@ void CDataExchange::Fail(const std::string& message) {
     if (failed) return;
     failed = true;
     const HWND dialog = m_dialog.m_hWnd;
-    if (!message.empty()) AfxMessageBox(message, MB_ICONEXCLAMATION);
+    if (!message.empty()) ShowNotice(message); // he may be typing the next entry already
     if (!CWnd::FromWindowHandle(dialog)) return;
     CWnd* control = m_dialog.GetDlgItem(m_lastControl);
     if (!control) return;

@@ -1,4 +1,4 @@
-// A message that opens by itself, perhaps just as the user goes on typing. The Enter behind his letters doesn't close it unread.
+// A message that may open just as the user goes on typing. The Enter behind his letters doesn't close it unread.
 #pragma once
 #include <string>
 
