@@ -7,6 +7,7 @@
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
+#include "platform/ui/include/Notice.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/alerts/AlarmCheck.h"
 #include "ravolt/alerts/AlarmCommands.h"
@@ -396,7 +397,7 @@ bool CDlgAlarmManual::TakeValues(bool confirmed) {
 
 bool CDlgAlarmManual::Complain(UINT control, const std::string& text) {
     if (text.empty()) return false;
-    MessageBox(text, "", MB_ICONEXCLAMATION);
+    ShowNotice(text);
     if (m_hWnd) GotoDlgCtrl(GetDlgItem(control));
     return false;
 }
