@@ -34,13 +34,11 @@ with desk:
     desk.click(desk.field("Price:", inside="Position"), times=2)
     desk.press("ctrl+a")
     desk.type("1.130\n")
-    desk.sees("Write the price without a point*")
-    desk.press("Return")
+    desk.answer("Write the price without a point*", "Return")
     desk.gets_keys("Position")
     desk.click(desk.field("Multiplier:", inside="Position"), times=2)
     desk.type("2,5\n")
-    desk.sees("Enter an integer. *")  # it has no fraction, and isn't 25 either
-    desk.press("Return")
+    desk.answer("Enter an integer. *", "Return")  # it has no fraction, and isn't 25 either
     desk.gets_keys("Position")
     desk.press("Escape")
     desk.sees_no("Position", kind="Dialog")
@@ -48,8 +46,7 @@ with desk:
     desk.menu("Chart", "Go To Date...")
     for typed in ("13/01/2026", "31.02.2026"):
         desk.type(typed + "\n")
-        desk.sees(typed + " is no date. *")
-        desk.press("Return")
+        desk.answer(typed + " is no date. *", "Return")
         desk.gets_keys("Go To Date")
         desk.sees(typed, inside="Go To Date")
     desk.type("13.07.2026\n")
