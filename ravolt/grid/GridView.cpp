@@ -179,11 +179,13 @@ void GridView::ScrollTo(int topLine) {
     Relayout();
 }
 
-// The least that brings the cursor into sight. The empty line below rows that just have room hides the first of them only while it is
-// typed in.
+// All rows in sight, or the last ones with a free line below them for the next.
+int GridView::LastTop() const { return LastPage() ? LastPage() + 1 : 0; }
+
+// The least that brings the cursor into sight. The empty line that the window's edge cuts there hides a row only while it is typed in.
 int GridView::TopForCursor() const {
     const int top = m_cursorLine - std::max(VisibleLines(), 1) + 1;
-    return top == 1 && m_cursorLine == LineCount() && !m_editsCursorLine ? 0 : top;
+    return top == LastTop() + 1 && !m_editsCursorLine ? LastTop() : top;
 }
 
 // No line stays hidden above while there is room below the last one, except for a cursor that stands there.
@@ -297,7 +299,7 @@ void GridView::ColumnsEdited(bool changed) {
 void GridView::OnVScroll(UINT code, UINT position, CWnd*) {
     switch (code) {
     case SB_LINEUP: return ScrollTo(m_topLine - 1);
-    case SB_LINEDOWN: return ScrollTo(m_topLine + 1);
+    case SB_LINEDOWN: return ScrollTo(std::min(m_topLine + 1, std::max(m_topLine, LastTop())));
     case SB_PAGEUP: return ScrollTo(m_topLine - VisibleLines());
     case SB_PAGEDOWN: return ScrollTo(std::min(m_topLine + VisibleLines(), std::max(m_topLine, LastPage())));
     case SB_TOP: return ScrollTo(0);

@@ -200,6 +200,7 @@ private:
     void Relayout();
     void HideBars();
     void UpdateBars();
+    int LastTop() const;
     int TopForCursor() const;
     void FillWithLines();
     void PutCursor(int line);

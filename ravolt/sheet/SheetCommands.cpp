@@ -105,8 +105,8 @@ void EQuoteView::StopSorting() {
 
 void EQuoteView::InsertRow(const std::string& text) {
     StopSorting();
-    SetCursorLine(CursorLine());
     if (m_rows.Insert(CursorLine(), m_rows.Make(text))) RowsChanged();
+    SetCursorLine(CursorLine());
 }
 
 bool EQuoteView::MayDelete() {

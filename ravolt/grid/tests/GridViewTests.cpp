@@ -155,6 +155,19 @@ TEST_F(Grid, NoLineStaysHiddenAboveFreeRoom) {
     EXPECT_EQ(grid->TopLine(), 0) << "in a smaller font";
 }
 
+TEST_F(Grid, EmptyLinesHideNoRow) {
+    const int visible = grid->VisibleLines(), cut = grid->LinesTop() + visible * grid->LineHeight() + 2;
+    const struct { int lines, top; } kCases[] = {{3, 0}, {visible, 0}, {visible + 4, 5}}; // a long list leaves a free line for the next row
+    for (const auto& [lines, top] : kCases) {
+        grid->lines = lines;
+        grid->ResetView();
+        for (int i = 0; i < 9; ++i) drive::Mouse(*grid, "wheel -120", {50, 50});
+        EXPECT_EQ(grid->TopLine(), top) << lines << " lines, wheel";
+        for (int i = 0; i < 3; ++i) drive::Mouse(*grid, "click", {50, cut});
+        EXPECT_EQ(std::pair(grid->TopLine(), grid->CursorLine()), std::pair(top, top + visible)) << lines << " lines, clicks";
+    }
+}
+
 TEST_F(Grid, BarsThatOnlyNeedEachOtherHideNoLine) {
     constexpr int kWhole = 9;
     ShownView<TestGrid> exact{{400, grid->LinesTop() + kWhole * grid->LineHeight()}};
