@@ -47,11 +47,13 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
     constexpr UINT kCtrlV = 22;
     if (character == kCtrlV) return PasteSymbols();
+    const QuoteRecord* row = m_rows.At(CursorLine());
+    const bool keepsRow = row && row->Kind() != QuoteRowKind::Divider;
     if (character == '#') {
         StopSorting();
-        if (const QuoteRecord* row = m_rows.At(CursorLine()); row && row->Kind() != QuoteRowKind::Divider) InsertRow("");
+        if (keepsRow) InsertRow("");
         BeginCellEdit("#");
-    } else if (CurrentQuote())
+    } else if (keepsRow)
         Frame().ForwardKeyToToolbar(character);
     else if (BeginsSymbol(character))
         BeginCellEdit(LetterOf(character));

@@ -77,8 +77,11 @@ TEST_F(Sheet, TypedTextsBecomeSymbolsDividersAndOneTotal) {
     Type(*sheet, "Gas");
     Type(*sheet, "#above");
     EXPECT_THAT(Labels(*sheet), ElementsAre("IBM", "#Gas", "#above", "XOM", "Subtotal", "Total"));
-    Type(*sheet, "ge"); // on a symbol: for the expression bar
-    EXPECT_EQ(Labels(*sheet)[3], "XOM");
+    for (int line = 3; line < 6; ++line) { // on symbols and totals: for the expression bar
+        sheet->SetCurrentRow(line, false);
+        Type(*sheet, "ge");
+    }
+    EXPECT_THAT(Labels(*sheet), ElementsAre("IBM", "#Gas", "#above", "XOM", "Subtotal", "Total"));
 }
 
 TEST_F(Sheet, PastedListFillsALineForEachSymbol) {
