@@ -23,9 +23,10 @@ std::string KeyOf(std::string_view symbol, int kind) {
     return std::string(kind == kStock ? Before(symbol, '=') : symbol);
 }
 
-// The feed's letter chooses a record's kind, so "EUR A0-FX" and "ABCDX" may be stocks.
-bool MayBeStock(int kind) {
-    return kind == kFuture || kind == kMutualFund || kind == kMoneyFund || kind == kIndex || kind == kFutureOption;
+// The feed's letter chooses a record's kind, and not its name: "EUR A0-FX" and "ABCDX" may be stocks, and "EUR-FX" is a future.
+int OtherKind(int kind) {
+    if (kind == kStock) return kFuture;
+    return kind == kFuture || kind == kMutualFund || kind == kMoneyFund || kind == kIndex || kind == kFutureOption ? kStock : kind;
 }
 
 } // namespace
@@ -74,10 +75,13 @@ CDBBase* CND::Insert(std::unique_ptr<CDBBase> record) {
 
 void CND::CountChange(int kind, int change) { ShelfOf(kind)->count += change; }
 
+int CND::KindOnShelf(std::string_view symbol, int kind) const { return Index(kind).Find(KeyOf(symbol, kind)) ? kind : OtherKind(kind); }
+
 bool CND::RemoveRecord(std::string_view symbol, int kind) {
+    kind = KindOnShelf(symbol, kind);
     const std::string key = KeyOf(symbol, kind);
     CDBBase* record = Index(kind).Find(key);
-    if (!record) return MayBeStock(kind) && RemoveRecord(symbol, kStock);
+    if (!record) return false;
     m_audience->Removed(symbol);
     if (const char strike = GetStrikeCode(symbol); kind == kStockOption && IsUpper(strike)) {
         if (!static_cast<CESOpt*>(record)->FreeStrike(strike)) return false;
@@ -90,9 +94,9 @@ bool CND::RemoveRecord(std::string_view symbol, int kind) {
 }
 
 CDBBase* CND::FindRecord(std::string_view symbol, int kind) const {
+    kind = KindOnShelf(symbol, kind);
     CDBBase* record = Index(kind).Find(KeyOf(symbol, kind));
-    if (!record) return MayBeStock(kind) ? FindRecord(symbol, kStock) : nullptr;
-    return kind != kStock || static_cast<COStock*>(record)->GetEStock(GetRegionalSuffix(symbol)) ? record : nullptr;
+    return record && (kind != kStock || static_cast<COStock*>(record)->GetEStock(GetRegionalSuffix(symbol))) ? record : nullptr;
 }
 
 CQuoteRecord* CND::FindQuote(std::string_view symbol) const {

@@ -96,6 +96,7 @@ private:
 
     Shelf* ShelfOf(int kind);
     const Shelf* ShelfOf(int kind) const;
+    int KindOnShelf(std::string_view symbol, int kind) const; // of the record under that name, which tells `kind`
     void Apply(CDBBase& record, UpdateMode mode = UpdateMode::Store);
     bool LoadExpandedRecord(std::span<const uint8_t> block);
 

@@ -59,6 +59,15 @@ TEST_F(DdeServer, TheFirstRequestSubscribesAndTheNextHasTheValue) {
     EXPECT_EQ(Request("Last", "MESSAGE_STATUS"), "none");
 }
 
+TEST_F(DdeServer, ACurrencyAnswersUntilItIsReleased) {
+    EXPECT_EQ(Request("Last", "EUR-FX"), "#No Data.,");
+    FeedRecord('H', "EUR-FX").Price(fields::Last, 104).Text(fields::Home, "FX").Load();
+    EXPECT_EQ(Request("Last", "EUR-FX"), "1.040000000000");
+    vesk.Release("EUR-FX");
+    Tick();
+    EXPECT_EQ(Request("Last", "EUR-FX"), "#No Data.,") << "its price would be old";
+}
+
 TEST_F(DdeServer, EveryKindAnswersItsTopics) {
     for (const char* list : {"ALL_STOCK", "ALL_FUTURE", "ALL_INDICE", "ALL_MUTUAL", "ALL_MONEY", "ALL_STOCKOPTION", "$NG1", "GC Z8:GC G9"})
         vesk.SubscribeSymbol(list, 0);
