@@ -142,6 +142,15 @@ TEST_F(Input, DigitsAreKnownByTheirPlace) {
     for (const auto& c : cases) EXPECT_EQ(KeyFromQt(c.key, Qt::ControlModifier, c.place), c.known) << c.key << " at " << c.place;
 }
 
+TEST_F(Input, ANumberPadsCommaIsTheDecimalPointBehindANumber) {
+    QLineEdit field;
+    for (const auto& [before, mark] : {std::pair("20", "."), {"XYZ * 1", "."}, {"IBM", ","}, {"ES Z6", ","}, {"", ","}}) {
+        field.setText(ToQt(std::string(before)));
+        Type(&field, Qt::Key_Comma, ",", Qt::KeypadModifier);
+        EXPECT_EQ(FromQt(field.text()), std::string(before) + mark);
+    }
+}
+
 // The desktop gives them to it a little later.
 TEST_F(Input, KeysMeanTheWindowThatHasAskedForThem) {
     Listener list;

@@ -2,6 +2,7 @@
 
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/TypedNumber.h"
 #include "platform/qt.h"
 #include "platform/ui/drawing/CursorShape.h"
 #include "platform/ui/include/Activity.h"
@@ -14,9 +15,11 @@
 #include <QContextMenuEvent>
 #include <QFocusEvent>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMenuBar>
 #include <QMouseEvent>
+#include <QRegularExpression>
 #include <QScreen>
 #include <QStyleHints>
 #include <QToolTip>
@@ -327,10 +330,25 @@ static QWidget* NextWithKeys(const QWidget& widget) {
     return wanted->Widget()->window()->focusWidget();
 }
 
+// The decimal key of a German number pad writes a comma, which parts thousands where the desktop's decimal sign is a point, or begins an
+// interval. Behind a name, as in "IBM,5", it is meant so.
+static bool IsForeignDecimalPoint(const QWidget& widget, const QKeyEvent& event) {
+    const auto* field = qobject_cast<const QLineEdit*>(&widget);
+    if (!field || event.type() != QEvent::KeyPress || !(event.modifiers() & Qt::KeypadModifier) || event.text() != QLatin1String(",")
+        || DesktopMarks() != NumberMarks::Point)
+        return false;
+    static const QRegularExpression number(QStringLiteral(R"((^|[ (+*/-])\d+$)"));
+    return number.match(field->text().left(field->hasSelectedText() ? field->selectionStart() : field->cursorPosition())).hasMatch();
+}
+
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     if (QWidget* next = NextWithKeys(*widget)) return QCoreApplication::sendEvent(next, event);
     const bool repeated = IsRepeated(*event);
     NoteModifiers(*event);
+    if (IsForeignDecimalPoint(*widget, *event)) {
+        QKeyEvent point(event->type(), Qt::Key_Period, event->modifiers(), QStringLiteral("."), event->isAutoRepeat());
+        return QCoreApplication::sendEvent(widget, &point);
+    }
     const bool down = event->type() == QEvent::KeyPress;
     const char latin = LatinLetterOf(*event);
     const UINT key = latin ? UINT(latin) : KeyFromQt(event->key(), event->modifiers(), event->nativeScanCode());
