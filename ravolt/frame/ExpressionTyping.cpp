@@ -42,7 +42,8 @@ void ExpressionBar::DropTyped() {
 // ---- Typing
 
 // Without a letter that no symbol has, the rest would be another stock's.
-static std::string CleanText(CComboBox& box) {
+static std::string TypedText(CComboBox& box) {
+    if (box.GetDroppedState()) box.ShowDropDown(FALSE); // the list would take the Enter
     const std::string typed = box.GetWindowText();
     std::string text = WithPlainLetters(typed);
     if (Globals().m_bEnable_StripNonLowerAsciiInput && !HasForeignLetter(text)) GUtil::RemoveNonAscii(text);
@@ -54,8 +55,7 @@ static std::string CleanText(CComboBox& box) {
 void ExpressionBar::OnSymbolChanged() {
     Enter(Phase::Symbol);
     m_typed.symbol = true;
-    if (SymbolBox()->GetDroppedState()) SymbolBox()->ShowDropDown(FALSE); // it would take the Enter
-    const std::string text = CleanText(*SymbolBox());
+    const std::string text = TypedText(*SymbolBox());
     if (const size_t comma = FindTopLevelComma(text); comma != text.npos && comma + 1 < text.size()) { // pasted, with its interval
         SymbolBox()->SetWindowText(text.substr(0, comma));
         SymbolBox()->SetEditSel(int(comma), int(comma));
@@ -107,7 +107,7 @@ void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
     const bool begins = !IsWriting(), behindComma = m_phase >= Phase::Comma;
     Enter(behindComma ? Phase::BehindComma : Phase::Interval);
-    const std::string typed = CleanText(intervalBox);
+    const std::string typed = TypedText(intervalBox);
     m_typed.interval = !typed.empty();
     if (const size_t end = typed.find_first_of(", "); end != typed.npos && AllDigits(typed.substr(0, end))) {
         const std::string rest = Trim(typed.substr(end + 1));

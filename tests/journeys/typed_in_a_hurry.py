@@ -98,6 +98,11 @@ with Desk() as desk:
     desk.click(arrow)  # who doesn't find it in the list types it
     desk.type("ABC,W\n")
     desk.sees(kind="EChartView", inside="*:ABC,W --*")
+    intervals = desk.field("Interval:")
+    desk.click((intervals.left + intervals.width - 8, intervals.middle[1]))
+    desk.sees("Quarterly", kind="cell")
+    desk.type("6\n")  # and not the 60 of the list
+    desk.sees(kind="EChartView", inside="*:ABC,6 --*")
     desk.type("30")  # so does he who has just changed the interval
     desk.click(arrow)
     desk.type("WIDE,W\n")
