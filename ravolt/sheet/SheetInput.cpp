@@ -14,6 +14,8 @@
 #include "ravolt/sheet/SheetCommands.h"
 #include "ravolt/sheet/SheetFiles.h"
 
+#include <algorithm>
+
 constexpr size_t kLongestSymbol = 255;
 constexpr UINT kMostPasted = 1 << 20; // room for the longest list
 
@@ -99,7 +101,7 @@ SheetRows::Row EQuoteView::MakeTypedRow(const std::string& typed) {
 
 bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
     const RowHold hold(*this);
-    const int line = CursorLine();
+    const int line = m_order.sorted ? std::min(CursorLine(), m_rows.Count()) : CursorLine(); // a gap would be sorted behind the last row
     const QuoteRecord* old = m_rows.At(line);
     const bool staysDivider = old && old->Kind() == QuoteRowKind::Divider && !typed.starts_with('#');
     SheetRows::Row row = MakeTypedRow(staysDivider ? '#' + typed : typed);

@@ -84,6 +84,16 @@ TEST_F(Sheet, TypedTextsBecomeSymbolsDividersAndOneTotal) {
     EXPECT_THAT(Labels(*sheet), ElementsAre("IBM", "#Gas", "#above", "XOM", "Subtotal", "Total"));
 }
 
+TEST_F(Sheet, TypingFarBelowLeavesAGapUnlessTheRowsAreSorted) {
+    for (const bool sorted : {false, true}) {
+        Load(*sheet, {"IBM"});
+        sheet->SetOrder({.sorted = sorted, .ascending = true, .field = Snap::Symbol});
+        sheet->SetCurrentRow(5, false);
+        Type(*sheet, "xom");
+        EXPECT_EQ(sheet->LineCount(), sorted ? 2 : 6);
+    }
+}
+
 TEST_F(Sheet, PastedListFillsALineForEachSymbol) {
     Load(*sheet, {"A", "", "Z"});
     sheet->SetCurrentRow(1, false);
