@@ -117,6 +117,7 @@ private:
     void InsertRow(const std::string& text);
     void DeleteRow();
     void ClearRow();
+    void NameSymbolAbove();
     void OnClearSheet();
     void OnChooseField(UINT id);
     void OnDecimals(UINT id);

@@ -119,12 +119,22 @@ void EQuoteView::DeleteRow() {
     if (CursorLine() >= m_rows.Count() || !MayDelete()) return;
     m_rows.Delete(CursorLine());
     RowsChanged();
+    NameSymbolAbove();
+}
+
+// Where no symbol has taken the place of the one that is gone, the expression bar would go on naming that, and Ctrl+A would mean it.
+void EQuoteView::NameSymbolAbove() {
+    if (CurrentQuote()) return;
+    for (int line = CursorLine() - 1; line >= 0; --line)
+        if (const QuoteRecord* row = m_rows.QuoteAt(line))
+            return Frame().ShowExpressionInToolbar(row->GetExpr(), {.lastDay = row->StoredLastDay()});
 }
 
 void EQuoteView::ClearRow() {
     if (!MayDelete()) return;
     StopSorting();
     AddRowFromExpression(CursorLine(), "");
+    NameSymbolAbove();
 }
 
 void EQuoteView::OnClearSheet() {

@@ -25,6 +25,9 @@ with Desk() as desk:
     desk.sees("QCOM", inside="banks")
     means("MSFT", "banks")
     means("ORCL", "banks")
+    desk.press("End", "Delete")  # no other takes the last one's place
+    desk.sees_no("QCOM", inside="banks")
+    desk.until(lambda: desk.field("Symbol:").text.endswith("IBM"), "the row that is left in the bar")
     desk.press("ctrl+F4")
     desk.sees_no("banks")
 
