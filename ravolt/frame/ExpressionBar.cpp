@@ -182,15 +182,19 @@ void ExpressionBar::Show(std::string expression, const ShowExpressionOptions& op
     RefreshWholeDay(intervalBox->GetWindowText());
 }
 
-// All that was typed stays in the boxes, for another try. Beside the old interval the symbol would look as if a window showed it.
+// All that was typed stays in the boxes, for another try. Beside the old interval the symbol would look as if a window showed it. Only a
+// price goes: the next Ctrl+A is to bring the dialog that it was meant for, for the window's symbol.
 bool ExpressionBar::RefusesTyped(bool isTyped) {
     const std::string symbol = Trim(SymbolBox()->GetWindowText()), interval = IntervalText();
-    const bool isPrice = isTyped && IsNumber(symbol); // meant for a dialog; the windows would draw a line there
+    const bool isPrice = isTyped && IsNumber(symbol); // the windows would draw a line there
     const std::string refusal = isPrice ? symbol + " is no symbol." : isTyped || StartsWithDigit(interval) ? IntervalRefusal(interval) : "";
     if (refusal.empty()) return false;
     m_frame.SetNote(refusal);
-    Enter(isPrice ? Phase::Symbol : Phase::Interval);
-    (isPrice ? SymbolBox() : IntervalBox())->SetEditSel(0, -1);
+    if (isPrice)
+        DropTyped();
+    else
+        Enter(Phase::Interval);
+    IntervalBox()->SetEditSel(0, -1);
     MessageBeep();
     return true;
 }
