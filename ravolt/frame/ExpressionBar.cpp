@@ -104,7 +104,7 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
     if (IsWriting() && m_typedFor != Frame().GetTopView()) DropTyped(); // it was for a window that he has left since
     std::string symbol = Trim(symbolBox->GetWindowText());
     if (!symbol.empty() && map) {
-        symbol = m_symbolMap.Translate(symbol);
+        symbol = Upper(m_symbolMap.Translate(symbol));
         symbolBox->SetWindowText(symbol);
         if (HasFocus(*symbolBox)) symbolBox->SetEditSel(0, -1);
     }

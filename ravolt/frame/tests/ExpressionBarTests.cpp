@@ -263,7 +263,7 @@ TEST(ExpressionBar, TellsWhatNoWindowFollows) {
     EXPECT_EQ(type(kSymbol, "IBM"), "IBM,5");
     EXPECT_FALSE(says("No window"));
     view.link = {kLinkNever, kLinkAlways};
-    EXPECT_EQ(type(kSymbol, "AAA"), "AAA,5") << "the next alert is meant for it";
+    EXPECT_EQ(type(kSymbol, "aaa"), "AAA,5") << "the next alert is meant for it";
     EXPECT_TRUE(says("No window follows the symbol now."));
     EXPECT_EQ(type(kInterval, "7"), "AAA,7");
     EXPECT_EQ(view.expression, ",7") << "no symbol was typed";
