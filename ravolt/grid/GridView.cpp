@@ -182,10 +182,12 @@ void GridView::ScrollTo(int topLine) {
 // All rows in sight, or the last ones with a free line below them for the next.
 int GridView::LastTop() const { return LastPage() ? LastPage() + 1 : 0; }
 
-// The least that brings the cursor into sight. The empty line that the window's edge cuts there hides a row only while it is typed in.
+// The least that brings the cursor into sight. Of an empty line the part above the window's edge will do until it is typed in: a click
+// there hides no row.
 int GridView::TopForCursor() const {
     const int top = m_cursorLine - std::max(VisibleLines(), 1) + 1;
-    return top == LastTop() + 1 && !m_editsCursorLine ? LastTop() : top;
+    const bool isEmpty = m_cursorLine >= LineCount() && !m_editsCursorLine;
+    return isEmpty ? std::max(top - 1, std::min(top, LastTop())) : top;
 }
 
 // No line stays hidden above while there is room below the last one, except for a cursor that stands there.

@@ -144,7 +144,7 @@ TEST_F(Grid, NoLineStaysHiddenAboveFreeRoom) {
     for (const UINT key : {VK_END, VK_DOWN}) grid->SendMessage(WM_KEYDOWN, key);
     EXPECT_EQ(std::pair(grid->TopLine(), grid->CursorLine()), std::pair(0, visible)) << "on the empty line for the next symbol";
     grid->SendMessage(WM_KEYDOWN, VK_DOWN);
-    EXPECT_EQ(topWith(visible), 2) << "the cursor stays in sight";
+    EXPECT_EQ(topWith(visible), 1) << "the cursor stays in sight";
 
     grid->lines = visible + 3;
     grid->SendMessage(WM_KEYDOWN, VK_END);
@@ -165,6 +165,9 @@ TEST_F(Grid, EmptyLinesHideNoRow) {
         EXPECT_EQ(grid->TopLine(), top) << lines << " lines, wheel";
         for (int i = 0; i < 3; ++i) drive::Mouse(*grid, "click", {50, cut});
         EXPECT_EQ(std::pair(grid->TopLine(), grid->CursorLine()), std::pair(top, top + visible)) << lines << " lines, clicks";
+        grid->SendMessage(WM_KEYDOWN, VK_DOWN);
+        for (int i = 0; i < 3; ++i) drive::Mouse(*grid, "click", {50, cut});
+        EXPECT_EQ(grid->TopLine(), top + 1) << lines << " lines, clicks behind a key";
     }
 }
 
