@@ -58,7 +58,7 @@ struct Indicator {
     Title title;
 
     Index (*lookback)(const Arguments&) = [](const Arguments& given) { return given.Whole("length"); }; // records, without the offset
-    Index (*lookahead)(const Arguments&) = [](const Arguments&) { return Index(0); }; // how many later records a value is made of
+    Index (*lookahead)(const Pass&) = [](const Pass&) { return Index(0); }; // how many later records a value is made of
     // For a history that no number of records can name: the first index that is needed for a value at `first`. It is asked again
     // whenever the input has brought what was asked of it.
     Index (*firstNeeded)(const Pass&, Index first) = nullptr;

@@ -94,7 +94,7 @@ void IndicatorOperator::OnTimer(uint32_t clock) {
 void IndicatorOperator::Release() { m_input.reset(); }
 
 int32_t IndicatorOperator::GetLead() const {
-    const int32_t lead = (m_input ? m_input->GetOperator()->GetLead() : 0) + int32_t(m_indicator.lookahead(m_arguments));
+    const int32_t lead = (m_input ? m_input->GetOperator()->GetLead() : 0) + m_lookahead;
     return std::max(lead - m_offset, 0);
 }
 
@@ -321,6 +321,7 @@ void IndicatorOperator::ComputeFrom(Index from) {
     }
     Pass pass = MakePass(from);
     Compute(pass);
+    m_lookahead = int32_t(m_indicator.lookahead(pass));
     Report(pass.from);
 }
 

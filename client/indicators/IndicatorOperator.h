@@ -79,6 +79,7 @@ private:
     const Indicator& m_indicator;
     Arguments m_arguments;
     int32_t m_offset = 0; // the outputs of the input's record n are those of our record n + offset
+    int32_t m_lookahead = 0;
     std::string m_innerText;
     OpRequest m_inputRequest;
     std::unique_ptr<TRecordSet> m_input; // null again when the operator ends

@@ -52,6 +52,16 @@ void ZigZag(Pass& pass) {
     }
 }
 
+// The newest record still goes on. For alternation a mark may be put in anywhere behind the last one that is certain.
+Index Lookahead(const Pass& pass) {
+    const Index reach = pass.arguments.Whole("length") - 1, newest = pass.size - 2;
+    if (!pass.arguments.Flag("alternate")) return reach;
+    const double* swings = pass.Outputs<3>()[2];
+    Index certain = newest - reach;
+    while (certain >= 0 && !Has(swings[certain])) --certain;
+    return newest - std::max<Index>(certain, -1);
+}
+
 const IndicatorEntry s_zigZag({
     .type = OP_ZIG,
     .meaning = "The bars whose high or low stands out from their neighbours on both sides.",
@@ -65,7 +75,7 @@ const IndicatorEntry s_zigZag({
     .standsForClose = "Max",
     .priceType = kPriceDecimal2,
     .title = "Zig ({input}) Len:{length}",
-    .lookahead = [](const Arguments& given) { return given.Whole("length") - 1; },
+    .lookahead = Lookahead,
     .formula = ZigZag,
 });
 

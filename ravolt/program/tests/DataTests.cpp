@@ -159,6 +159,20 @@ TEST_F(DataTests, CollectEachBarOnceWhenItIsOver) {
     }
 }
 
+// At 10:38 a peak of 10:35 seems to be needed between two troughs, of which the second one is none in the end.
+TEST_F(DataTests, TurningPointsAreThoseOfALaterRun) {
+    const auto run = [&](const char* name, int minutes, int rows) {
+        OpenMarket(kMorning + minutes * 60 + 40);
+        EXPECT_EQ(RunTests(Format("%s=ZIG(XYZ,High,Low,2,1),1[%d]\n", name, rows)), "code 0\n");
+        std::vector<std::string> lines = Lines(name);
+        for (std::string& line : lines) line.erase(0, line.find(',')); // its number
+        return lines;
+    };
+    const std::vector<std::string> early = run("early.csv", 38, 5), later = run("later.csv", 50, 15);
+    ASSERT_THAT(early, SizeIs(1 + 5));
+    EXPECT_THAT(later, IsSupersetOf(early));
+}
+
 // Some seconds after its end it is known what nobody heard live.
 TEST_F(DataTests, CollectEveryTickWhereHistoryAndLiveDataMeet) {
     OpenMarket(kMorning);
