@@ -48,12 +48,17 @@ void OpBar2::DropQuote() {
 // would bring the data service's prices.
 std::string OpBar2::OwnName(IBar::EINTERVAL interval) const {
     const auto& playback = Globals().m_pBarHistoryPlayback;
-    if (!playback) return "";
+    for (const std::string& name : m_names)
+        if (playback && playback->CanHandleSymbol(name.c_str(), interval)) return name;
+    return "";
+}
+
+void OpBar2::ReadNames() {
+    m_names.clear();
+    if (!Globals().m_pBarHistoryPlayback) return;
     std::string title;
     m_session.GetSymbolTitle(m_symbol, title);
-    for (const std::string& name : ContractNames(m_request.GetSymbol(), title))
-        if (playback->CanHandleSymbol(name.c_str(), interval)) return name;
-    return "";
+    m_names = ContractNames(m_request.GetSymbol(), title);
 }
 
 void OpBar2::ChooseInterval() {
@@ -135,6 +140,7 @@ void OpBar2::Subscribe() {
     m_pending = true;
     Quillmod* manager = Globals().m_pQuillmod;
     if (!manager) return; // the timer tries again
+    ReadNames();
     ChooseInterval();
     m_manager = manager;
     m_complete = m_stale = false;

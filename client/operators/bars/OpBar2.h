@@ -31,6 +31,7 @@ private:
     void OnQuoteUpdate(IQuote* quote) override;
     void OnQuoteError(IQuote* quote, int code) override;
 
+    void ReadNames();
     std::string OwnName(IBar::EINTERVAL interval) const;
     bool IsPlayedBack(IBar::EINTERVAL interval) const { return !OwnName(interval).empty(); }
     void ChooseInterval();
@@ -57,6 +58,7 @@ private:
     void LoadNewer(const IBarSet& set);
     int32_t RecordAround(const IBarSet& set, int i) const;
 
+    std::vector<std::string> m_names;          // of the contract, for the user's own files
     std::optional<SessionInfo> m_ownHours;     // the symbol's main sessions, where the records go by another one's
     std::optional<SessionInfo> m_dayHours;     // of the days that longer records are made of
     IBar::EINTERVAL m_interval = IBar::kDaily; // of the subscription
