@@ -94,7 +94,8 @@ bool CND::RemoveRecord(std::string_view symbol, int kind) {
 }
 
 CDBBase* CND::FindRecord(std::string_view symbol, int kind) const {
-    kind = KindOnShelf(symbol, kind);
+    // Beside a currency may stand a stock of its name, which knows nothing but the count of its headlines.
+    kind = kind == kStock && Index(kFuture).Find(symbol) ? kFuture : KindOnShelf(symbol, kind);
     CDBBase* record = Index(kind).Find(KeyOf(symbol, kind));
     return record && (kind != kStock || static_cast<COStock*>(record)->GetEStock(GetRegionalSuffix(symbol))) ? record : nullptr;
 }

@@ -148,7 +148,7 @@ void CVesk::Drop(const std::string& symbol) {
     const uint32_t entries = GetRecordInterest(symbol, kNoExchange, RecordKindOfSymbolKind(kind), InterestMode::All) & interest::kEntries;
     if (!entries && !HasRegionalEntry(symbol) && !IsOwnCounter(symbol)) {
         if (const std::string forward = m_db.GetForwardSymbolBySymbol(symbol); !forward.empty()) m_db.RemoveRecord(forward, kForward);
-        m_db.RemoveRecord(symbol, contract.empty() ? kind : kForward);
+        while (m_db.RemoveRecord(symbol, contract.empty() ? kind : kForward)) {} // a currency may have two
         if (!contract.empty() && !FindEntry(contract) && !IsWantedByClients(contract)) m_db.RemoveRecord(contract, GetSymbolKind(contract));
     } else if (auto* stock = entries ? nullptr : dynamic_cast<COStock*>(m_db.FindQuote(symbol))) {
         stock->ClearQuote(); // the record stays for another exchange's quote; this one would grow stale

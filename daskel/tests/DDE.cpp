@@ -61,6 +61,11 @@ TEST_F(DdeServer, TheFirstRequestSubscribesAndTheNextHasTheValue) {
 
 TEST_F(DdeServer, ACurrencyAnswersUntilItIsReleased) {
     EXPECT_EQ(Request("Last", "EUR-FX"), "#No Data.,");
+    CLastRecType headlines; // the news server's counts are those of stocks
+    headlines.AddByteField(fields::Letter, 'B');
+    headlines.AddStringField(fields::Key, "EUR-FX");
+    headlines.AddLongField(fields::HeadlineCount, 3);
+    db.HandleTypedRecord(headlines.FieldArea(), kFromNewsServer);
     FeedRecord('H', "EUR-FX").Price(fields::Last, 104).Text(fields::Home, "FX").Load();
     EXPECT_EQ(Request("Last", "EUR-FX"), "1.040000000000");
     vesk.Release("EUR-FX");
