@@ -6,6 +6,7 @@
 #include "brimlet/dialogs/FilterProp.h"
 #include "brimlet/documents/DocumentSettings.h"
 #include "brimlet/documents/GlimberDocManager.h"
+#include "brimlet/list/HeadlineTable.h"
 #include "platform/core/include/Clock.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Edit.h"
@@ -112,6 +113,10 @@ BOOL CMainFrame::PreTranslateMessage(MSG& message) {
     // Ctrl+A in a box means its text, even when all of that is selected, and never all headlines.
     if (message.message == WM_KEYDOWN && message.wParam == 'A' && dynamic_cast<const CEdit*>(target)) return FALSE;
     if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
+    if (message.message == WM_CHAR && message.wParam > VK_SPACE && dynamic_cast<const CHeadlineTable*>(target)) {
+        m_filterBar.TypeSymbol(UINT(message.wParam));
+        return TRUE;
+    }
     if (message.message != WM_SYSKEYDOWN || target == &m_filterBar || m_filterBar.IsChild(target)) return FALSE;
     MSG forBar = message;
     forBar.hwnd = m_filterBar.m_hWnd;

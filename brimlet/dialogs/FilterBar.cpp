@@ -6,6 +6,7 @@
 #include "brimlet/dialogs/WordListDlg.h"
 #include "brimlet/query/ItemName.h"
 #include "platform/core/include/Characters.h"
+#include "platform/core/include/Letters.h"
 #include "platform/ui/include/Button.h"
 
 using namespace dlg;
@@ -142,6 +143,15 @@ void CFilterBar::SelectSymbols() {
     CComboBox& symbols = ComboOf(*this, kSymbols);
     symbols.SetFocus();
     symbols.SetEditSel(0, -1);
+}
+
+void CFilterBar::TypeSymbol(UINT character) {
+    if (!IsWindowVisible() || !GetDlgItem(kSymbols)->IsWindowEnabled()) return;
+    m_values.symbol = Upper(LetterOf(character));
+    SetDlgItemText(kSymbols, m_values.symbol);
+    CComboBox& symbols = ComboOf(*this, kSymbols);
+    symbols.SetFocus();
+    symbols.SetEditSel(int(m_values.symbol.size()), int(m_values.symbol.size()));
 }
 
 void CFilterBar::ShowText(UINT id, const std::string& text) {

@@ -27,6 +27,7 @@ public:
 
     void SetFilter(const FilterValues& values); // shows with the next update
     void SelectSymbols();                       // so that what is typed replaces them
+    void TypeSymbol(UINT character);            // of WM_CHAR: the first one of a symbol
     QueryState ConnectionState() const { return m_state; }
 
     void OnUpdateCmdUI(CFrameWnd*, BOOL) override { ShowValues(); }

@@ -1,3 +1,4 @@
+#include "brimlet/app/MainFrame.h"
 #include "brimlet/list/ColumnsPage.h"
 #include "brimlet/list/SplitterWndEx.h"
 #include "brimlet/query/HeadlineCommands.h"
@@ -119,6 +120,17 @@ TEST_F(HeaderView, KeysThatFollowEachOtherQuicklyEachMeanTheNextHeadline) {
     EXPECT_THAT(list.Selected(), ElementsAre("d"));
     for (int i = 0; i < 2; ++i) GiveCommand(ID_TOGGLE_FLAGGED);
     EXPECT_TRUE(list.SoonMarked(Flagged, {}));
+}
+
+TEST_F(HeaderView, ASymbolTypedOnTheRowsGoesToTheQuerysField) {
+    const ListWindow list = ListOf({"a", "b"});
+    list.Mouse("click", 1);
+    for (const char* key : {"x", "y"}) {
+        drive::Key(key);
+        PumpFor(0);
+    }
+    EXPECT_EQ(dynamic_cast<CMainFrame&>(*AfxGetMainWnd()).FilterBar().GetDlgItemText(CFilterBar::kSymbols), "XY");
+    EXPECT_THAT(list.Selected(), ElementsAre("b"));
 }
 
 TEST_F(HeaderView, TheSelectedHeadlinesAreCopied) {
