@@ -208,9 +208,7 @@ void CDlgAlarmManager::Run(UINT command, const std::vector<AlarmId>& ids) {
         return;
     }
     if (!alarm) return;
-    switch (command) {
-    case ID_ALERT_DISPLAY: return ShowAlarm(alarm->m_id, kOpenAlertDialog);
-    }
+    if (command == ID_ALERT_DISPLAY) return ShowAlarm(alarm->m_id, kOpenAlertDialog);
     m_tree->GoOnBeside(alarm->m_id);
     if (command == ID_ALERT_TRIGGER) m_manager.Trigger(alarm->m_id);
     if (command == ID_ALERT_REARM) m_manager.Rearm(*alarm);
