@@ -1,7 +1,7 @@
-// For dialogs that open unasked, perhaps just as the user begins to type something else.
+// For dialogs that open unasked, perhaps just as the user begins to type or click something else.
 #pragma once
 #include "platform/core/include/Clock.h"
-#include "platform/ui/include/WndTypes.h"
+#include "platform/ui/include/Wnd.h"
 
 #include <algorithm>
 
@@ -9,18 +9,26 @@ class TypedAhead {
 public:
     void Begin() {                                  // as the dialog opens
         constexpr uint64_t kFromMouseToKeys = 1000; // ms; his click has just been lost on the window below
+        constexpr uint64_t kSeen = 350;             // until then a finger can't stop
         m_closedUntil = TickCount64() + kFromMouseToKeys;
+        m_noClickUntil = TickCount64() + kSeen;
     }
     bool HoldsBack() const { return TickCount64() < m_closedUntil; }
-    // True for a key that was still meant for another window; his fingers have to pause first.
+    // True for a key or click that was still meant for another window; his fingers have to pause first.
     bool Takes(const MSG& message) {
         constexpr uint64_t kPause = 500; // ms, longer than between two letters
+        if (message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK) {
+            const bool isBlind = TickCount64() < m_noClickUntil && IsKeyPressed(VK_LBUTTON); // tests and `suite drive` hold none down
+            if (!isBlind) m_closedUntil = 0;                                                 // he has seen the dialog, and works in it
+            return isBlind;
+        }
         if (!HoldsBack() || (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN)) return false;
-        const bool isAnswer = message.wParam == VK_RETURN || message.wParam == VK_ESCAPE; // pressed again and again, it must get there
-        if (!isAnswer) m_closedUntil = std::max(m_closedUntil, TickCount64() + kPause);
+        if (!IsAnswer(message)) m_closedUntil = std::max(m_closedUntil, TickCount64() + kPause);
         return true;
     }
+    // Pressed again and again, it must get there.
+    static bool IsAnswer(const MSG& key) { return key.wParam == VK_RETURN || key.wParam == VK_ESCAPE; }
 
 private:
-    uint64_t m_closedUntil = 0;
+    uint64_t m_closedUntil = 0, m_noClickUntil = 0;
 };

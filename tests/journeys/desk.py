@@ -25,6 +25,7 @@ PATIENCE = 40  # seconds until a state must have come, also on a busy machine
 START = 3 * PATIENCE  # for programs that are still to come up
 LONGEST = 400  # seconds of one desk; CTest would leave its servers behind
 LOOK = 0.03
+AIM = 0.4  # from seeing something to a click on it; a dialog that opens unasked takes none before
 FIELDS = ("Edit", "ComboBox", "ListBox", "SysDateTimePick32")
 GREEN = (15, 138, 95)  # a lamp of the status line
 BUTTONS = 0x1F00  # of the mouse, in the server's answer
@@ -383,5 +384,6 @@ class Desk:
             if inside and [thing for thing in self.screen() if thing.depth == 0 and fnmatchcase(thing.text, inside)]:
                 self.gets_keys(inside)  # a dialog that opens is on its way to its place until then
                 target = self.sees(text, inside=inside)
+            time.sleep(AIM)
         return target.middle if isinstance(target, Thing) else target
 

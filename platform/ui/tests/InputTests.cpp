@@ -206,6 +206,20 @@ TEST_F(Input, ASecondPressIsADoubleClick) {
     EXPECT_EQ(frame.log, Log{"menu"});
 }
 
+TEST_F(Input, AClickTooManyIsNotForTheWindowThatTheOthersHaveOpened) {
+    Mouse(widget(), QEvent::MouseButtonPress, {5, 5});
+    Mouse(widget(), QEvent::MouseButtonRelease, {5, 5});
+    Listener opened;
+    ASSERT_TRUE(opened.Create("", "", WS_POPUP | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
+    QWidget* over = opened.Peer()->Widget();
+    const QPoint place = over->mapFromGlobal(widget()->mapToGlobal({5, 5}));
+    opened.log.clear();
+    Mouse(over, QEvent::MouseButtonDblClick, place);
+    EXPECT_EQ(opened.log, Log{});
+    Mouse(over, QEvent::MouseButtonPress, place);
+    EXPECT_EQ(opened.log, Log{Format("press 1 %d,%d", place.x(), place.y())});
+}
+
 // The class of the window is one without double clicks.
 TEST_F(Input, AFrameKnowsDoubleClicksOfEveryWindow) {
     struct Handle : Listener {

@@ -168,7 +168,7 @@ private:
     }
 
     struct {
-        HWND window = 0;
+        HWND window = 0, top = 0; // the first is 0 after a double click
         Qt::MouseButton button = Qt::NoButton;
         CPoint at;
         ulong time = 0;
@@ -219,10 +219,14 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     UINT message = press ? first : release ? first + 1 : UINT(WM_MOUSEMOVE);
     bool again = false;
     if (press) {
-        again = m_lastPress.window == peer.Handle() && m_lastPress.button == button && std::abs(m_lastPress.at.x - screen.x) <= 4
-                && std::abs(m_lastPress.at.y - screen.y) <= 4
-                && event->timestamp() - m_lastPress.time <= ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval());
-        m_lastPress = {again ? 0 : peer.Handle(), button, screen, event->timestamp()};
+        const bool goesOn = m_lastPress.button == button && std::abs(m_lastPress.at.x - screen.x) <= 4
+                            && std::abs(m_lastPress.at.y - screen.y) <= 4
+                            && event->timestamp() - m_lastPress.time <= ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        const HWND top = peer.Wnd().GetTopLevelParent()->m_hWnd;
+        const bool hasOpened = goesOn && m_lastPress.top != top; // by the clicks before, which this one belongs to
+        again = goesOn && m_lastPress.window == peer.Handle();
+        m_lastPress = {again || hasOpened ? 0 : peer.Handle(), top, button, screen, event->timestamp()};
+        if (hasOpened) return true;
     }
 
     const HWND window = peer.Handle();
