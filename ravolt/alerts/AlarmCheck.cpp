@@ -73,7 +73,8 @@ AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAla
     const auto named = [&] { return quote.Set()->GetEaServerSymbol() != 0; };
     if (quote.IsKnown() && !named()) PumpFor(kNameWaitMs, [&] { return named() || left(); });
     if (left()) return Refusal(AlarmCheck::kSymbol, "");
-    if (!quote.IsKnown()) return Refusal(AlarmCheck::kSymbol, quote.IsNotFound() ? "Symbol not found." : "Data request took too long.");
+    if (quote.IsNotFound()) return Refusal(AlarmCheck::kSymbol, "Symbol not found.");
+    if (!quote.IsKnown()) return Refusal(AlarmCheck::kTarget, "Data request took too long."); // the symbol may be right
     LastDay contract;
     contract.Read(*quote.Set());
     if (contract.IsOver()) return Refusal(AlarmCheck::kSymbol, GetSymbolWithoutPrefix(quote.Expression()) + " has expired.");
