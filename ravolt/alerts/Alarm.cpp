@@ -61,6 +61,10 @@ bool CAlarm::IsReachedBy(double value) const {
     return m_bTriggerOnNextUpdate || (m_nCondition == kAtOrAbove && value >= Target()) || (m_nCondition == kAtOrBelow && value <= Target());
 }
 
+bool CAlarm::WaitsForTheSameAs(const CAlarm& other) const {
+    return m_nField == other.m_nField && m_nCondition == other.m_nCondition && Target() == other.Target();
+}
+
 bool CAlarm::SetTarget(const std::string& typed) {
     const std::optional<uint32_t> target = ReadTarget(*this, typed);
     if (!target) return false;

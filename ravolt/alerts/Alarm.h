@@ -47,6 +47,7 @@ struct CAlarm {
 
     double Target() const;
     bool IsReachedBy(double value) const;
+    bool WaitsForTheSameAs(const CAlarm& other) const;
     AlarmCondition SideOf(double present) const {
         return Target() < present ? kAtOrBelow : kAtOrAbove;
     }                                                       // the one that still has to come true

@@ -21,13 +21,9 @@ bool IsProgramClosing() { return IsQuitting() || Globals().m_bClientClosing; }
 
 // ---- New alerts
 
-static bool WaitsForTheSame(const CAlarm& a, const CAlarm& b) {
-    return a.m_nField == b.m_nField && a.m_nCondition == b.m_nCondition && a.Target() == b.Target();
-}
-
 static bool IsWaiting(const std::string& symbol, const CAlarm& alarm) {
     if (!AlarmManager()) return false;
-    const auto isSame = [&](const auto& held) { return held.second.MayFire() && WaitsForTheSame(held.second, alarm); };
+    const auto isSame = [&](const auto& held) { return held.second.MayFire() && held.second.WaitsForTheSameAs(alarm); };
     return std::ranges::any_of(AlarmManager()->Symbols(), [&](const CAlarmSymbol* held) {
         return CompareNoCase(held->m_strExpr, symbol) == 0 && std::ranges::any_of(held->m_alarms, isSame);
     });
@@ -83,7 +79,7 @@ static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer,
         if (!hasFiredMeanwhile && !IsProgramClosing()) manager.MarkSeen(shown.m_id);
     } else if (!hasFiredMeanwhile) {
         manager.Rearm(dialog.Alarm());
-    } else if (WaitsForTheSame(*now, dialog.Alarm())) {
+    } else if (now->WaitsForTheSameAs(dialog.Alarm())) {
         manager.SetDelivery(dialog.Alarm());
     } else {
         manager.AddAlarm(dialog.Symbol(), dialog.Alarm()); // the old one is still to be delivered as it fired

@@ -175,6 +175,7 @@ void CAlarmManager::Rearm(const CAlarm& edited) {
     JudgeReadings(*symbol);
     if (wasPending && !alarm->IsPending()) return void(AddAlarm(symbol->m_strExpr, armed)); // the old one has fired this moment
     Arm(armed);
+    armed.m_awaitsOtherSide = alarm->m_awaitsOtherSide && armed.WaitsForTheSameAs(*alarm); // a new comment doesn't set it off
     *alarm = std::move(armed);
     Watch(*symbol);
     Changed(*alarm);

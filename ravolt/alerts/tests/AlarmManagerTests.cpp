@@ -88,7 +88,9 @@ TEST_F(Alarms, CompareThePricesOfOneContractOnly) {
         quotes->Send("ES 1!", {{IQuote::FIELD_LAST, last}, {IQuote::FIELD_ASK_CHANGED, 1}});
     };
     price("ES DEC 2012", 84);
-    for (const double last : {85.1, 85.2}) price("ES MAR 2013", last);
+    price("ES MAR 2013", 85.1);
+    manager->Rearm(*manager->Find(above)); // by OK in its dialog
+    price("ES MAR 2013", 85.2);
     EXPECT_THAT((std::vector{FiredAt(above), FiredAt(below)}), ElementsAre("pending", "pending"));
     for (const double last : {84.9, 85.0, 82.9}) price("ES MAR 2013", last);
     EXPECT_THAT((std::vector{FiredAt(above), FiredAt(below)}), ElementsAre("85.00", "82.90"));
