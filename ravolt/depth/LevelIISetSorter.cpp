@@ -89,11 +89,14 @@ void LevelIISetSorter::ForgetTexts() {
     m_unread = {true, true};
 }
 
-bool LevelIISetSorter::ExpireChanges() {
+bool LevelIISetSorter::FollowTime() {
     if (m_quote) m_lastDay.Read(*m_quote);
+    const uint32_t minute = pArkwellClient->GetServerETime().GetValue() / ETime::kMinute;
+    const bool agesTexts = std::exchange(m_minute, minute) != minute;
+    if (agesTexts) ForgetTexts(); // after half a day a time is written with its date
     bool ended = false;
     for (const BookSide side : kBookSides) ended |= m_sides[side].ExpireChanges(GetTickCount());
-    return ended;
+    return ended || agesTexts;
 }
 
 // ---- The rows

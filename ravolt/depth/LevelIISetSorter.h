@@ -33,7 +33,7 @@ public:
     // All three take effect with the next Sort.
     void ForgetTexts();
     void StaleAll() { m_staleAll = true; }
-    bool ExpireChanges(); // every second; true when a mark has ended
+    bool FollowTime(); // every second; true when marks have ended, or times may have got their dates
 
 private:
     enum SymbolStatus { kKnown, kLookingUp, kNotFound };
@@ -50,6 +50,7 @@ private:
     LastDay m_lastDay;
     PerSide<DepthSide> m_sides{DepthSide(BookSide::Bid), DepthSide(BookSide::Ask)};
     PerSide<bool> m_unread;
+    uint32_t m_minute = 0; // in which the texts were last looked through
     bool m_textsOutdated = false, m_staleAll = false;
     bool m_quoteIsNewer = false; // than the book
 };

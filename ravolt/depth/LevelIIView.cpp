@@ -180,7 +180,7 @@ void CLevelIIView::OnSecond() {
         if (m_wasReady && !m_book.IsOpen()) OpenSymbol(std::string(m_book.Symbol()), m_book.StoredLastDay());
         RepaintRows();
     }
-    if (m_book.ExpireChanges() || m_notice != m_book.WhyEmpty()) ShowNews();
+    if (m_book.FollowTime() || m_notice != m_book.WhyEmpty()) ShowNews();
 }
 
 void CLevelIIView::UpdateTitle() {
