@@ -25,7 +25,7 @@
 
 namespace {
 
-constexpr UINT kDialog = 596;
+constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000;
 
 StoredPlacement s_placement;
 bool s_expanded = false;
@@ -168,10 +168,18 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
 
 // "XYZ 40.84, at or above 40.80, 10:33:18" or "XYZ 40.84, only a trial, 10:33:18"
 std::string CDlgAlarmManual::Headline() const {
-    const std::string field = m_alarm.m_nField == Snap::Last ? "" : m_values.triggerField + " ";
-    const std::string reason = (m_alarm.m_nCondition == kAtOrBelow ? "at or below " : "at or above ") + m_values.target;
-    return Format("%s %s%s, %s, %s", GetSymbolWithoutPrefix(m_symbol), field, m_values.triggerValue,
-                  m_alarm.WasTrial() ? "only a trial" : reason, m_values.triggerTime);
+    const std::string field = m_alarm.m_nField == Snap::Last ? "" : m_alarm.GetFieldName() + std::string(" ");
+    const std::string reason = (m_alarm.m_nCondition == kAtOrBelow ? "at or below " : "at or above ") + m_alarm.TargetText();
+    return Format("%s %s%s, %s, %s", GetSymbolWithoutPrefix(m_symbol), field, m_alarm.TriggerValueText(),
+                  m_alarm.WasTrial() ? "only a trial" : reason, m_alarm.TriggerTimeText());
+}
+
+void CDlgAlarmManual::FollowDay() {
+    const std::string time = m_alarm.TriggerTimeText();
+    if (GetDlgItemText(kTriggerTime) == time) return;
+    SetDlgItemText(kTriggerTime, time);
+    SetDlgItemText(kHeadline, Headline());
+    FitAgain();
 }
 
 // ---- Its controls
@@ -191,6 +199,7 @@ BOOL CDlgAlarmManual::OnInitDialog() {
     if (CWnd* headline = GetDlgItem(kHeadline)) headline->SetFont(&m_headlineFont);
     if (const CBitmap* picture = LoadBitmap("play-sound", 16)) static_cast<CButton*>(GetDlgItem(kTest))->SetBitmap(*picture);
     s_placement.MoveToCorner(*this);
+    if (m_mode == kTriggered) SetTimer(kDayTimer, kDayTimerMs, [this] { FollowDay(); });
 
     UpdateData();
     m_atOpening = m_values;
@@ -231,6 +240,10 @@ void CDlgAlarmManual::OnMoreLess() {
     for (const DlgRow& row : FoldedRows(m_rows))
         if (row.id) GetDlgItem(row.id)->ShowWindow(s_expanded ? SW_SHOW : SW_HIDE);
     SetDlgItemText(kMoreLess, MoreOrLess());
+    FitAgain();
+}
+
+void CDlgAlarmManual::FitAgain() {
     s_placement.TakeFrom(*this);
     SetWindowPos(nullptr, 0, 0, 1, 1, SWP_NOMOVE | SWP_NOZORDER); // fitting never makes it narrower
     FitContent();

@@ -55,11 +55,13 @@ private:
 
     std::vector<DlgRow> MakeRows() const;
     std::string Headline() const;
+    void FollowDay(); // yesterday's time gets its date
     void EnableSoundFile(bool enable);
     void ProposeDirection();
     CComboBox& DirectionBox() const;
     void OnDeliveryClicked();
     void OnMoreLess();
+    void FitAgain();
     void OnBrowse();
     void OnRecord();
     void OnGoThere();

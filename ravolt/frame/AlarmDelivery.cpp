@@ -1,6 +1,7 @@
 #include "ravolt/frame/AlarmDelivery.h"
 
 #include "ECommon/GUtil.h"
+#include "client/include/ArkwellClient.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
@@ -81,6 +82,7 @@ void AlarmDelivery::Housekeeping() {
     if (!m_manager || IsProgramClosing()) return;
     m_manager->RetryWhatFailed();
     m_manager->FollowDay();
+    if (const ETime day = ToDisplayTime(pArkwellClient->GetServerETime()).GetDate(); std::exchange(m_shownDay, day) != day) RefreshList();
     m_mails->Step(TickCount64());
     SettleOwedMails();
     TellOnceIfUnsaved(m_mails->IsSaved(), m_toldMailsUnsaved, "The waiting alert emails", m_mails->Path());

@@ -18,7 +18,7 @@ public:
     void PrepareExit();
     void Stop();
 
-    void RefreshList(); // its times are in the zone that the user has chosen
+    void RefreshList(); // its times are in the zone that the user has chosen, and have dates from the next day on
     CDlgAlarmManager* List() const { return m_list.get(); }
     MailQueue* Mails() const { return m_mails.get(); }
 
@@ -46,6 +46,7 @@ private:
     std::unique_ptr<CDlgAlarmManager> m_list;
 
     std::set<std::string> m_queuedMails; // the ids that the queue has got and their alerts still carry
+    ETime m_shownDay;                    // on which the list's times were last written
     std::optional<int> m_waitedSeconds;  // since an alert fired while the user was elsewhere or busy
     bool m_displaying = false;
     bool m_toldAlertsUnsaved = false, m_toldMailsUnsaved = false;
