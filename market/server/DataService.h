@@ -14,6 +14,7 @@ public:
     DataService(const Market& market, int64_t now, Outlet outlet);
 
     void Answer(uint32_t kind, std::string text);
+    bool HasSlept(int64_t now) const { return now - m_time > QuoteFeed::kLongestGap; }
     void Advance(int64_t now);
     void SendStatus();
 

@@ -23,8 +23,7 @@ DataSession::DataSession(Peer& peer, Market& market)
 void DataSession::Run() {
     if (!ExchangeHeaders()) return;
     do {
-        SendUpdates();
-        if (!TakeRequests()) return;
+        if (!SendUpdates() || !TakeRequests()) return;
         // A client gives up on a server from which it hears nothing for too long.
         if (!m_stream.Waiting() && TickCount64() - m_lastSent > kHeartbeat * 500u) m_service.SendStatus();
         Flush();
@@ -81,10 +80,13 @@ void DataSession::StartBroadcast(const std::string& request) {
     }
 }
 
-void DataSession::SendUpdates() {
+bool DataSession::SendUpdates() {
+    const int64_t now = Now();
+    if (m_service.HasSlept(now)) return false; // a client that connects anew knows that it has missed trades, and fetches them
     m_broadcasting = m_broadcastPort != 0;
-    m_service.Advance(Now());
+    m_service.Advance(now);
     m_broadcasting = false;
+    return true;
 }
 
 void DataSession::Gather(std::vector<uint8_t> flatBlock) {

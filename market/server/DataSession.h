@@ -13,7 +13,7 @@ private:
     bool ExchangeHeaders();
     bool TakeRequests(); // false when the input makes no sense
     void StartBroadcast(const std::string& request);
-    void SendUpdates();
+    bool SendUpdates(); // false when too many have been missed
     void Gather(std::vector<uint8_t> flatBlock);
     void Flush();
 

@@ -13,7 +13,7 @@ namespace {
 constexpr char kImageStatus[] = "C@@@@@", kTradeStatus[] = "B@@@@H", kQuoteStatus[] = "C@@@@p";
 constexpr char kSessionOpen = 4, kSettled = 8; // of the first character
 constexpr int32_t kFormTBit = INT32_MIN;
-constexpr int64_t kLongestGap = kSecondsPerHour, kCorrectAfter = 60;
+constexpr int64_t kCorrectAfter = 60;
 constexpr int kCorrect = 2;
 
 void AddTime(CLastRecType& record, int id, int64_t time) { record.AddIntField(id, kFieldTime, int32_t(time)); }

@@ -11,6 +11,7 @@
 class QuoteFeed {
 public:
     using Take = std::function<void(const CLastRecType&)>;
+    static constexpr int64_t kLongestGap = 3600; // seconds; after a longer one it begins anew with an image
 
     // `asked`: the name under which the client knows the symbol.
     QuoteFeed(Listing listing, std::string asked, int64_t now);

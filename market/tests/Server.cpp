@@ -304,3 +304,14 @@ TEST_F(ServerTest, AClockThatIsSetBackEndsLiveConnections) {
     char byte;
     EXPECT_EQ(client.m_socket.Receive(&byte, 1), 0);
 }
+
+TEST_F(ServerTest, ALongSleepEndsTheConnectionThatHasMissedItsTrades) {
+    Start();
+    RecordClient client(m_market->dataPort);
+    ASSERT_EQ(client.LogOn(), kAccepted);
+    client.Ask("XYZ");
+    ASSERT_TRUE(client.Next());
+    SetTestClock(kNow + 7200);
+    while (const auto record = client.Next()) ASSERT_LT(record->Number(fields::UpdateTime), kNow + 7200) << "charts would go on from here";
+    EXPECT_TRUE(client.IsClosed());
+}
