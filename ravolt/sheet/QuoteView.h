@@ -100,6 +100,7 @@ private:
     void BeginCellEdit(const std::string& first = "");
     void BeginCommentEdit(int column);
     SheetRows::Row MakeTypedRow(const std::string& typed);
+    int WithoutGap(int line) const;
     bool StoreTypedSymbol(const std::string& typed); // false: the user keeps what is there
     std::optional<int> StoreTypedLines(const std::string& text);
     static PastedSymbols ReadPasted(const std::string& text);

@@ -99,9 +99,12 @@ SheetRows::Row EQuoteView::MakeTypedRow(const std::string& typed) {
     return m_rows.Make(Upper(Trim(Frame().TranslateSymbol(text))));
 }
 
+// A gap in a sorted sheet would be sorted behind the last row.
+int EQuoteView::WithoutGap(int line) const { return m_order.sorted ? std::min(line, m_rows.Count()) : line; }
+
 bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
     const RowHold hold(*this);
-    const int line = m_order.sorted ? std::min(CursorLine(), m_rows.Count()) : CursorLine(); // a gap would be sorted behind the last row
+    const int line = WithoutGap(CursorLine());
     const QuoteRecord* old = m_rows.At(line);
     const bool staysDivider = old && old->Kind() == QuoteRowKind::Divider && !typed.starts_with('#');
     SheetRows::Row row = MakeTypedRow(staysDivider ? '#' + typed : typed);
@@ -171,7 +174,7 @@ void EQuoteView::PasteSymbols() {
     const std::string text = GetCopiedText();
     if (Trim(text).empty() || RefusesImport()) return;
     const PastedSymbols pasted = ReadPasted(text);
-    const int line = CursorLine();
+    const int line = WithoutGap(CursorLine());
     if (!pasted.lines.empty()) {
         if (!m_rows.At(line)) m_rows.Delete(line);
         InsertLines(line, pasted.lines);
@@ -181,14 +184,14 @@ void EQuoteView::PasteSymbols() {
 }
 
 void EQuoteView::OnEdited(const std::string& text, UINT key) {
-    int line = CursorLine();
+    int line = WithoutGap(CursorLine());
     if (m_editedField == Snap::Symbol) {
         const std::optional<int> more = StoreTypedLines(text);
         if (!more) return;
         line += *more;
     } else if (m_order.field == m_editedField)
         SortRows();
-    SetCurrentRow(line + (key == VK_UP ? -1 : 1), false);
+    SetCurrentRow(WithoutGap(line + (key == VK_UP ? -1 : 1)), false);
 }
 
 // ---- The mouse

@@ -91,6 +91,7 @@ TEST_F(Sheet, TypingFarBelowLeavesAGapUnlessTheRowsAreSorted) {
         sheet->SetCurrentRow(5, false);
         Type(*sheet, "xom");
         EXPECT_EQ(sheet->LineCount(), sorted ? 2 : 6);
+        EXPECT_EQ(sheet->CursorLine(), sheet->LineCount()) << "where the next one is typed";
     }
 }
 
