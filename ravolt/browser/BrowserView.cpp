@@ -299,11 +299,13 @@ void CMSBrowserView::BindCommands() {
 }
 
 void CMSBrowserView::OnBrowserBack() {
+    m_userLeads = true;
     m_web.GoBack();
     E_LOG("Back: %s\n", WithoutPasswords(m_web.GetLocationURL()));
 }
 
 void CMSBrowserView::OnBrowserForward() {
+    m_userLeads = true;
     m_web.GoForward();
     E_LOG("Forward: %s\n", WithoutPasswords(m_web.GetLocationURL()));
 }
