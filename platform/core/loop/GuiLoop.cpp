@@ -81,11 +81,6 @@ bool IsInput(QEvent::Type type) {
     }
 }
 
-// Work of the toolkit itself, such as its web engine's. It has no order with messages.
-bool IsInternal(QEvent::Type type) {
-    return type == QEvent::UpdateRequest || type == QEvent::Timer || type == QEvent::MetaCall || type == QEvent::SockAct;
-}
-
 bool GuiLoop::IsEmpty() const { return m_line.IsEmpty() && !QAbstractEventDispatcher::instance()->hasPendingEvents(); }
 
 void GuiLoop::EventCame(QEvent::Type type) {
@@ -100,14 +95,14 @@ void GuiLoop::Before(QObject* receiver, QEvent* event, bool& swallowed) {
         swallowed = true;
         return;
     }
-    // Held back under a dialog that a message opens, the toolkit's own work would stand still: it asks only once for a window's update
-    // or for its next step. Behind a flood of quotes web pages would take minutes.
-    if (receiver == this || IsInternal(type) || m_line.IsEmpty()) return;
+    // A message may open a dialog. The toolkit's own work would stand still under it, and where a window is being activated the toolkit
+    // goes on with that one, though it may have been deleted meanwhile.
+    if (!IsInput(type) || m_line.IsEmpty()) return;
     const QPointer<QObject> stillThere = receiver;
     const uint64_t turns = m_turns;
     m_line.DeliverPosted();
     // A message may have opened a dialog over the place of a click.
-    swallowed = !stillThere || (m_turns != turns && IsInput(type));
+    swallowed = !stillThere || m_turns != turns;
     m_pressSwallowed = swallowed && type == QEvent::MouseButtonPress;
 }
 

@@ -1,5 +1,5 @@
-// Lets an application object of the toolkit carry the suite's messages: before the loop dispatches an event, everything posted up to
-// then is delivered. A program with windows runs on LoopApplication<QApplication>, one without on CCoreApplication.
+// Lets an application object of the toolkit carry the suite's messages: before the loop dispatches a key or a click, everything posted
+// up to then is delivered. A program with windows runs on LoopApplication<QApplication>, one without on CCoreApplication.
 #pragma once
 #include <QCoreApplication>
 
