@@ -8,8 +8,6 @@
 #include "platform/ui/include/Notice.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/alerts/AlarmCommands.h"
-#include "ravolt/alerts/AlarmList.h"
-#include "ravolt/frame/AlarmDelivery.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
 
@@ -32,7 +30,8 @@ bool Interruptions::AreWelcome() const {
     const uint64_t pause = isTyping ? kPauseWhileTyping : kSettledPause;
     if (IsMenuOpen() || IsListOpen() || CWnd::GetCapture() || TickCount64() - LastPress() < pause) return false;
     const CWnd* active = CWnd::GetActiveWindow();
-    return m_frame.IsAppActive() && m_frame.IsWindowEnabled() && active && (active == &m_frame || active == m_frame.m_alarms->List());
+    const bool isAtHand = active && (active == &m_frame || active->GetOwner() == &m_frame); // the alert list and floating bars are its own
+    return m_frame.IsAppActive() && m_frame.IsWindowEnabled() && isAtHand;
 }
 
 void Interruptions::TellLater(const std::string& text, bool isRefusal) {

@@ -144,7 +144,7 @@ private:
 
     static bool IsPress(QEvent::Type type) {
         return type == QEvent::KeyPress || type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick
-               || type == QEvent::MouseButtonRelease;
+               || type == QEvent::MouseButtonRelease || type == QEvent::WindowActivate; // by a click or keys that come later, or never
     }
 
     // Parts of a window that are no windows themselves (its scroll bars, cards, a menu bar) look after their own input.
@@ -469,7 +469,6 @@ void StartInput() {
     QObject::connect(qApp, &QGuiApplication::applicationStateChanged, [](Qt::ApplicationState state) {
         static bool s_active = false;
         const bool active = state == Qt::ApplicationActive;
-        if (active) s_lastPress = TickCount64(); // by a click or keys of which the first event comes later, or never
         if (std::exchange(s_active, active) != active) ToAllDesktopWindows(WM_ACTIVATEAPP, active, 0);
     });
     auto displayChanged = [] {
