@@ -3,6 +3,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
 #include "platform/ui/include/Activity.h"
+#include "platform/ui/include/PassiveWnd.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/window/ControlPeer.h"
 #include "platform/ui/window/Input.h"
@@ -163,6 +164,14 @@ TEST_F(Input, KeysMeanTheWindowThatHasAskedForThem) {
     EXPECT_EQ(CWnd::GetFocus(), &frame);
     Type(list.Peer()->Widget(), Qt::Key_A, "a");
     EXPECT_EQ(list.log, Log{});
+    EXPECT_EQ(frame.log, (Log{"down 65", "char 97", "up 65"}));
+}
+
+TEST_F(Input, KeysMeanTheOwnerOfAWindowThatNeverTakesThem) {
+    CPassiveWnd buttons;
+    ASSERT_TRUE(static_cast<CWnd&>(buttons).Create("", "", WS_POPUP | WS_VISIBLE, {0, 0, 100, 100}, &frame));
+    frame.SetFocus();
+    Type(buttons.Peer()->Widget(), Qt::Key_A, "a");
     EXPECT_EQ(frame.log, (Log{"down 65", "char 97", "up 65"}));
 }
 

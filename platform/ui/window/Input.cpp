@@ -327,7 +327,14 @@ static bool AreKeysLeaving(const QWidget* window) {
     return window && window == s_keysLeave && TickCount64() - s_keysAsked < kPatienceMs;
 }
 
+// Wayland gives the keys also to a window that never takes them. They are meant for the one that it belongs to.
+static QWidget* FocusBehind(const QWidget* window) {
+    const bool isPassive = window && (window->windowFlags() & Qt::WindowDoesNotAcceptFocus) && window->parentWidget();
+    return isPassive ? window->parentWidget()->window()->focusWidget() : nullptr;
+}
+
 static QWidget* NextWithKeys(const QWidget& widget) {
+    if (QWidget* behind = FocusBehind(widget.window())) return behind;
     const WindowPeer* wanted = WindowPeer::Of(s_wantedFocus);
     if (!wanted || wanted->IsBlocked() || !AreKeysLeaving(widget.window())) return nullptr;
     s_keysAsked = TickCount64();
@@ -574,7 +581,8 @@ void CWnd::TrackMouseLeave() {
 // ---- Focus
 
 CWnd* CWnd::GetFocus() {
-    WindowPeer* peer = WindowPeer::Of(QApplication::focusWidget());
+    const QWidget* focus = QApplication::focusWidget();
+    WindowPeer* peer = WindowPeer::Of(focus ? focus : FocusBehind(QApplication::activeWindow()));
     CWnd* wanted = FromWindowHandle(s_wantedFocus); // its frame isn't active yet
     return peer && !(wanted && AreKeysLeaving(s_keysLeave)) ? &peer->Wnd() : wanted;
 }
