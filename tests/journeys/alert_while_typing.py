@@ -76,6 +76,20 @@ with Desk() as desk:
         desk.type(rest)
         desk.sees(chart)
 
+    # A floating expression bar keeps the keys behind a symbol.
+    bar = desk.sees("Expression")
+    desk.drag((bar.left + 9, bar.top + bar.height // 2), (400, 600))
+    desk.type("MSFT\n")
+    desk.sees("*MSFT,5 --*")
+    set_alert()
+    desk.type("IBM\n")
+    desk.thaw("market")
+    desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
+    desk.sees_no("Triggered Alert*")
+    bar = desk.sees("Expression", kind="AfxMiniDockFrame")
+    desk.click((bar.left + 60, bar.top + 10), times=2)
+    desk.sees_no("Expression", kind="AfxMiniDockFrame")
+
     # Two that wait come one after the other, with time to type between them.
     set_alert()
     desk.thaw("market")

@@ -14,9 +14,7 @@ std::unique_ptr<WindowPeer> FloatingBar::MakePeer(const CREATESTRUCT& create) {
 }
 
 bool FloatingBar::Open(CFrameWnd& frame, CPoint screen) {
-    if (!Create("AfxMiniDockFrame", m_bar.GetWindowText(), WS_POPUP, {screen, CSize{100, 60}}, &frame, 0, WS_EX_TOOLWINDOW)) return false;
-    m_bar.SetParent(this);
-    return true;
+    return Create("AfxMiniDockFrame", m_bar.GetWindowText(), WS_POPUP, {screen, CSize{100, 60}}, &frame, 0, WS_EX_TOOLWINDOW);
 }
 
 void FloatingBar::Fit(CSize bar) {
