@@ -118,6 +118,9 @@ void WindowPeer::Show(int how) {
     if (!Send(WM_GETMINMAXINFO, 0, LPARAM(&limits))) return;
     if (limits.ptMinTrackSize.x > 0) m_widget->setMinimumSize(limits.ptMinTrackSize.x, limits.ptMinTrackSize.y);
     if (limits.ptMaxTrackSize.x > 0) m_widget->setMaximumSize(limits.ptMaxTrackSize.x, limits.ptMaxTrackSize.y);
+    // Wayland lets no program bring its window to the front or back from the task bar. Only one that appears comes to the front.
+    const bool comesBack = (how == SW_SHOWNORMAL || how == SW_RESTORE) && !m_widget->isActiveWindow();
+    if (comesBack && QGuiApplication::platformName().startsWith(QLatin1String("wayland"))) m_widget->hide();
     if (how == SW_SHOWMINIMIZED || how == SW_MINIMIZE)
         m_widget->showMinimized();
     else if (how == SW_SHOWMAXIMIZED)
