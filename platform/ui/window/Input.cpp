@@ -321,10 +321,15 @@ static bool IsRepeated(const QKeyEvent& event) {
 constexpr UINT kScanCode = 0xFF, kExtendedKey = 0x100, kAltDown = 0x2000, kKeyUp = 0x8000;
 
 // The desktop gives the keys to another window a little later than that asks for them. What is typed meanwhile is meant for it already.
-// Some desktops never do: then they stay where they are.
+// Some desktops never do: then they stay where they are, unless it is a bar that floats over the window that has them.
 static bool AreKeysLeaving(const QWidget* window) {
     constexpr uint64_t kPatienceMs = 500;
-    return window && window == s_keysLeave && TickCount64() - s_keysAsked < kPatienceMs;
+    if (!window || window != s_keysLeave) return false;
+    const WindowPeer* wanted = WindowPeer::Of(s_wantedFocus);
+    const QWidget* next = wanted && wanted->Widget() ? wanted->Widget()->window() : nullptr;
+    const bool isOwnBar =
+        next && next->parentWidget() == window && next->windowType() == Qt::Tool && (next->windowFlags() & Qt::FramelessWindowHint);
+    return isOwnBar || TickCount64() - s_keysAsked < kPatienceMs;
 }
 
 // Wayland gives the keys also to a window that never takes them. They are meant for the one that it belongs to.
