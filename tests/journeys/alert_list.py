@@ -28,3 +28,15 @@ with Desk() as desk:
     desk.press("Delete")  # that was one too many
     for target in (901, 902, 903):
         desk.sees(f"Last >= {target}.00  ", inside="Alerts*")
+
+    # Who looks at the list while he enters a new one goes on with that.
+    title = desk.sees("Alerts", kind="Dialog")
+    desk.drag((title.left + 100, title.top - 10), (title.left + 600, title.top + 100))
+    desk.click("*XYZ,5 --*")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+    desk.type("90")
+    desk.click(desk.sees("Last >= 902.00*", inside="Alerts*"))
+    desk.type("4\n")
+    for target in (901, 902, 903, 904):
+        desk.sees(f"Last >= {target}.00  ", inside="Alerts*")

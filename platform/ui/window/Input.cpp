@@ -6,6 +6,7 @@
 #include "platform/qt.h"
 #include "platform/ui/drawing/CursorShape.h"
 #include "platform/ui/include/Activity.h"
+#include "platform/ui/include/CurrentKey.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/toolkit/PrivateCalls.h"
 #include "platform/ui/window/WindowPeer.h"
@@ -341,7 +342,7 @@ static QWidget* FocusBehind(const QWidget* window) {
 static QWidget* NextWithKeys(const QWidget& widget) {
     if (QWidget* behind = FocusBehind(widget.window())) return behind;
     const WindowPeer* wanted = WindowPeer::Of(s_wantedFocus);
-    if (!wanted || wanted->IsBlocked() || !AreKeysLeaving(widget.window())) return nullptr;
+    if (!wanted || !AreKeysLeaving(widget.window())) return nullptr; // a blocked one leaves them to its dialog
     s_keysAsked = TickCount64();
     return wanted->Widget()->window()->focusWidget();
 }
@@ -605,6 +606,15 @@ CWnd* CWnd::SetFocus() {
     const QWidget* before = QApplication::focusWidget();
     widget->setFocus(before && before->window() != widget->window() ? Qt::ActiveWindowFocusReason : Qt::OtherFocusReason);
     return old;
+}
+
+void HandCurrentKeyTo(CWnd& to) {
+    if (!to.Peer() || !to.Peer()->Widget()) return;
+    QWidget* window = to.Peer()->Widget()->window();
+    QWidget* field = window->focusWidget() ? window->focusWidget() : window;
+    if (WindowPeer* peer = WindowPeer::Of(field)) peer->Wnd().SetFocus();
+    if (CurrentEvent* current = CurrentEvent::top; current && current->event->type() == QEvent::KeyPress)
+        QCoreApplication::sendEvent(field, current->event);
 }
 
 CWnd* CWnd::GetActiveWindow() {
