@@ -40,6 +40,8 @@ static bool RefusesExpired(const AlarmPreset& preset) {
     return true;
 }
 
+static bool s_entersNew = false;
+
 bool AskNewAlarm(const AlarmPreset& preset) {
     if (!AlarmManager() || RefusesExpired(preset)) return false;
     CAlarm alarm = CAlarm::WithDefaults();
@@ -49,7 +51,10 @@ bool AskNewAlarm(const AlarmPreset& preset) {
     alarm.m_strWorkspace = Frame().GetWorkspacePath();
     if (preset.ask) {
         CDlgAlarmManual dialog(CDlgAlarmManual::kNew, preset.symbol, alarm, preset.target, preset.parent);
-        if (dialog.DoModal() != IDOK) return false;
+        s_entersNew = true;
+        const auto answer = dialog.DoModal();
+        s_entersNew = false;
+        if (answer != IDOK) return false;
         // Over midnight the contract may end, and its name means the next one.
         if (IsSameSymbol(dialog.Symbol(), preset.symbol) && RefusesExpired(preset)) return false;
         return Add(dialog.Symbol(), dialog.Alarm());
@@ -68,6 +73,9 @@ bool AskNewAlarm(const AlarmPreset& preset) {
 static std::map<AlarmId, AlarmState> s_inDialog; // with the state that the dialog shows
 
 bool IsAlarmDialogOpen(AlarmId id) { return s_inDialog.contains(id); }
+bool IsEnteringAlarm() {
+    return s_entersNew || std::ranges::count(s_inDialog, AlarmState::kPending, &std::pair<const AlarmId, AlarmState>::second);
+}
 bool IsShownAsFired(AlarmId id) { return IsAlarmDialogOpen(id) && s_inDialog[id] == AlarmState::kFired; }
 
 // While the dialog was open, the alert may have fired, been rearmed or gone.

@@ -4,6 +4,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
+#include "platform/ui/include/CurrentKey.h"
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "platform/ui/include/Menu.h"
 #include "ravolt/alerts/AlarmCommands.h"
@@ -109,6 +110,15 @@ void CDlgAlarmManager::Show(bool keepWhole) {
     if (CWnd* window = FromWindowHandle(focusBefore)) window->SetFocus();
     m_reopen = true;
     SaveStateSoon();
+}
+
+// Who looks something up here while he enters an alert goes on with that; Enter would open an old one over it. Only the keys that walk
+// through the list stay.
+BOOL CDlgAlarmManager::PreTranslateMessage(MSG& message) {
+    const bool walks = message.wParam >= VK_PRIOR && message.wParam <= VK_DOWN;
+    if (message.message != WM_KEYDOWN || walks || !IsEnteringAlarm()) return CDialog::PreTranslateMessage(message);
+    HandCurrentKeyTo(*Frame().GetFrameWindow());
+    return TRUE;
 }
 
 BOOL CDlgAlarmManager::OnInitDialog() {

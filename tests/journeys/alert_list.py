@@ -37,6 +37,10 @@ with Desk() as desk:
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
     desk.type("90")
     desk.click(desk.sees("Last >= 902.00*", inside="Alerts*"))
-    desk.type("4\n")
+    desk.press("BackSpace")
+    desk.type("04")
+    desk.click(desk.sees("Last >= 903.00*", inside="Alerts*"))
+    desk.press("Return")
     for target in (901, 902, 903, 904):
         desk.sees(f"Last >= {target}.00  ", inside="Alerts*")
+    desk.sees_no("Untriggered Alert*")
