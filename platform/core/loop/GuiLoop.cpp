@@ -47,6 +47,7 @@ public:
     QThread* const m_thread = QThread::currentThread();
     int m_level = 0;      // of the loop whose event is being handled
     uint64_t m_turns = 0; // events that loops have dispatched
+    int m_pressLevel = 0; // of the loop in which a key or click waits for the messages before it
 
 private:
     bool event(QEvent* event) override;
@@ -100,7 +101,9 @@ void GuiLoop::Before(QObject* receiver, QEvent* event, bool& swallowed) {
     if (!IsInput(type) || m_line.IsEmpty()) return;
     const QPointer<QObject> stillThere = receiver;
     const uint64_t turns = m_turns;
+    m_pressLevel = type == QEvent::KeyPress || type == QEvent::MouseButtonPress ? m_level : 0;
     m_line.DeliverPosted();
+    m_pressLevel = 0;
     // A message may have opened a dialog over the place of a click.
     swallowed = !stillThere || m_turns != turns;
     m_pressSwallowed = swallowed && type == QEvent::MouseButtonPress;
@@ -211,6 +214,7 @@ void EndGuiLoop() {
     ThreadLine::Gui().DropAll();
 }
 
+bool IsPressWaiting() { return s_loop && s_loop->m_pressLevel && s_loop->m_pressLevel == s_loop->m_thread->loopLevel(); }
 bool IsLoopIdle() { return !s_loop || s_loop->IsEmpty(); }
 
 void SetIdleHandler(std::function<void()> handler) { s_idleHandler = std::move(handler); }

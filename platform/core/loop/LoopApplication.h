@@ -20,6 +20,7 @@ private:
 void StartGuiLoop();                 // from now on the toolkit's loop of this thread serves its messages and timers
 void EndGuiLoop();                   // what is still in line is dropped
 void SetLoopEndCall(void (*call)()); // for the bus, which must end while the loop still answers its thread
+bool IsPressWaiting();               // a key or click comes right behind the message that is being handled
 bool IsLoopIdle();                   // nothing posted, sent or pending in the toolkit's queues
 void ReportHandlerException();
 

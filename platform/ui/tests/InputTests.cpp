@@ -16,6 +16,8 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
+
 namespace {
 
 class Listener : public CWnd {
@@ -173,6 +175,17 @@ TEST_F(Input, KeysMeanTheOwnerOfAWindowThatNeverTakesThem) {
     frame.SetFocus();
     Type(buttons.Peer()->Widget(), Qt::Key_A, "a");
     EXPECT_EQ(frame.log, (Log{"down 65", "char 97", "up 65"}));
+}
+
+TEST_F(Input, AKeyCountsAsPressedForTheMessagesBeforeIt) {
+    const uint64_t before = LastPress();
+    ASSERT_TRUE(PumpFor(1000, [&] { return TickCount64() > before; }));
+    std::optional<uint64_t> pressed;
+    PostFunction([&] { pressed = LastPress(); }); // it might open a dialog over the hand that types
+    QCoreApplication::postEvent(widget(), new QKeyEvent(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, QStringLiteral("a")),
+                                Qt::HighEventPriority);
+    ASSERT_TRUE(PumpFor(10000, [&] { return pressed.has_value(); }));
+    EXPECT_GT(*pressed, before);
 }
 
 TEST_F(Input, ADragLastsUntilItsButtonIsLetGo) {

@@ -5,6 +5,9 @@
 #include "platform/ui/window/WindowPeer.h"
 #include "tests/support/Pump.h"
 
+#include <QAbstractEventDispatcher>
+#include <QCoreApplication>
+#include <QEvent>
 #include <QScrollBar>
 
 #include <gtest/gtest.h>
@@ -76,6 +79,22 @@ TEST_F(Windows, GoOnPaintingUnderADialogThatAPostedMessageOpens) {
     PostFunction([&] { painted = PumpFor(5000, [&] { return !frame.boxes.empty(); }); });
     ASSERT_TRUE(PumpFor(10000, [&] { return painted.has_value(); }));
     EXPECT_TRUE(*painted);
+}
+
+TEST_F(Windows, AreActivatedWithoutMessagesInBetween) {
+    bool isActivating = false;
+    std::optional<bool> cameInBetween;
+    QObject toolkit; // which activates windows outside any event
+    QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, &toolkit, [&, done = false]() mutable {
+        if (std::exchange(done, true)) return;
+        PostFunction([&] { cameInBetween = isActivating; });
+        isActivating = true;
+        QEvent activate(QEvent::WindowActivate);
+        QCoreApplication::sendEvent(frame.Peer()->Widget(), &activate);
+        isActivating = false;
+    });
+    ASSERT_TRUE(PumpFor(10000, [&] { return cameInBetween.has_value(); }));
+    EXPECT_FALSE(*cameInBetween) << "it may open a dialog and delete the window";
 }
 
 TEST_F(Windows, KeepTheirPixelsAndPaintOnlyNewStrips) {

@@ -3,6 +3,7 @@
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/TypedNumber.h"
+#include "platform/core/loop/LoopApplication.h"
 #include "platform/qt.h"
 #include "platform/ui/drawing/CursorShape.h"
 #include "platform/ui/include/Activity.h"
@@ -495,7 +496,7 @@ void StartInput() {
 uint32_t ActivityCount() { return s_activity; }
 void NoteActivity() { ++s_activity; }
 uint64_t LastPress() {
-    if (QGuiApplication::mouseButtons()) s_lastPress = TickCount64();
+    if (QGuiApplication::mouseButtons() || IsPressWaiting()) s_lastPress = TickCount64();
     return s_lastPress;
 }
 CPoint PressPlace() { return s_pressPlace; }
