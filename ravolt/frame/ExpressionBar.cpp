@@ -276,6 +276,10 @@ void ExpressionBar::Apply() {
 
 void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {
     const bool isTyping = IsTyping(), atInterval = HasFocus(*IntervalBox());
+    CComboBox& box = atInterval ? *IntervalBox() : *SymbolBox();
+    int from = 0, to = 0;
+    box.GetEditSel(from, to);
+    const bool isMarked = from < to; // the next letter replaces it
     const Phase phase = m_phase;
     const ExprLink::Wanted typed = m_typed;
     const std::string symbol = SymbolBox()->GetWindowText(), interval = IntervalBox()->GetWindowText();
@@ -287,10 +291,10 @@ void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {
     }
     if (!isTyping) return;
     if (!symbol.empty()) SymbolBox()->SetWindowText(symbol);
-    if (atInterval) IntervalBox()->SetWindowText(interval);
-    CComboBox& box = atInterval ? *IntervalBox() : *SymbolBox();
+    if (atInterval && !isMarked) IntervalBox()->SetWindowText(interval); // else the windows' own stands there until he types his
     box.SetFocus();
-    box.SetEditSel(int(box.GetWindowText().size()), int(box.GetWindowText().size()));
+    const int end = int(box.GetWindowText().size());
+    box.SetEditSel(isMarked ? 0 : end, end);
     Enter(phase);
     m_typed = typed;
 }

@@ -15,13 +15,17 @@ void ExpressionBar::FillIntervals() {
     CComboBox* box = IntervalBox();
     if (!box) return;
     const std::string typed = box->GetWindowText();
+    int from = 0, to = 0;
+    box->GetEditSel(from, to);
     box->ResetContent();
     for (const char* interval : kUsualIntervals) box->AddString(interval);
     if (typed.empty()) {
         box->SelectString(-1, "Daily");
         if (HasFocus(*box)) box->SetEditSel(0, -1); // behind a symbol's comma he is about to type the interval
-    } else
+    } else {
         box->SetWindowText(typed);
+        box->SetEditSel(from, to);
+    }
     RefreshWholeDay(box->GetWindowText());
 }
 

@@ -24,6 +24,7 @@ public:
         return true;
     }
     void OnDraw(CDC&) override {}
+    void OnChar(UINT character, UINT, UINT) override { Frame().ForwardKeyToToolbar(character); }
     BOOL OnHelpInfo(HELPINFO&) override { return ++helpCalls; }
     ChildWindowKind kind = kChartWindow;
     ExprLink link{kLinkAlways, kLinkAlways};

@@ -315,3 +315,31 @@ TEST(ExpressionBar, LateAnswersDoNotDisturbTyping) {
     frame.bar.Show("NYSE:IBM,5", {});
     EXPECT_EQ(frame.Text(kSymbol), "NYSE:IBM");
 }
+
+// The start workspace opens behind any of his keys.
+TEST(ExpressionBar, TypingGoesOnAsTheFirstWindowsOpen) {
+    static constexpr std::pair<std::string_view, const char*> kCases[] = {
+        {"IBM,15\n", "IBM,15"}, {"IBM\t15\n", "IBM,15"}, {"IBM,\n", "IBM,5"}, {"IBM\n", "IBM,5"}, {"GE,1\nIBM,15\n", "IBM,15"}};
+    for (const auto& [keys, expression] : kCases)
+        for (size_t before = 0; before <= keys.size(); ++before) {
+            QuietFrame frame;
+            ExpressionBar& bar = *frame.frame->m_expression;
+            const auto type = [](std::string_view part) {
+                for (const char key : part) {
+                    drive::Key(key == '\n' ? "Return" : key == '\t' ? "Tab" : std::string(1, key));
+                    PumpUntilIdle();
+                }
+            };
+            const ListeningView* view = nullptr;
+            type(keys.substr(0, before));
+            bar.FillIntervals();
+            bar.OpenFirstWindows([&] {
+                view = &frame.Open();
+                bar.Show("XYZ,5", {});
+            });
+            type(keys.substr(before));
+            EXPECT_TRUE(view->expression.starts_with("IBM"));
+            EXPECT_EQ(bar.SymbolBox()->GetWindowText() + "," + bar.IntervalBox()->GetWindowText(), expression)
+                << "opened behind " << keys.substr(0, before);
+        }
+}
