@@ -73,9 +73,9 @@ bool AskNewAlarm(const AlarmPreset& preset) {
 static std::map<AlarmId, AlarmState> s_inDialog; // with the state that the dialog shows
 
 bool IsAlarmDialogOpen(AlarmId id) { return s_inDialog.contains(id); }
-bool IsEnteringAlarm() {
-    return s_entersNew || std::ranges::count(s_inDialog, AlarmState::kPending, &std::pair<const AlarmId, AlarmState>::second);
-}
+static bool IsOneShownAs(AlarmState state) { return std::ranges::count(s_inDialog, state, &std::pair<const AlarmId, AlarmState>::second); }
+bool IsEnteringAlarm() { return s_entersNew || IsOneShownAs(AlarmState::kPending); }
+bool IsOneShownAsFired() { return IsOneShownAs(AlarmState::kFired); }
 bool IsShownAsFired(AlarmId id) { return IsAlarmDialogOpen(id) && s_inDialog[id] == AlarmState::kFired; }
 
 // While the dialog was open, the alert may have fired, been rearmed or gone.
@@ -103,8 +103,6 @@ static bool ShowAlarmDialog(AlarmId id) {
     const auto mode = shown.IsPending() ? CDlgAlarmManual::kPending : CDlgAlarmManual::kTriggered;
     CDlgAlarmManual dialog(mode, AlarmManager()->SymbolOf(id)->m_strExpr, shown, shown.TargetText(), Frame().GetFrameWindow());
 
-    const CWnd* focus = CWnd::GetFocus();
-    const HWND focusBefore = focus ? focus->m_hWnd : 0;
     bool applied = false;
     const auto apply = [&](int answer) {
         if (std::exchange(applied, true)) return;
@@ -113,7 +111,6 @@ static bool ShowAlarmDialog(AlarmId id) {
     dialog.WhenAnswered(apply);
     apply(dialog.DoModal()); // for one that has ended without an answer
     s_inDialog.erase(id);    // only now, so that its next dialog does not open inside the loop of this one
-    if (CWnd* window = CWnd::FromWindowHandle(focusBefore)) window->SetFocus();
     return dialog.WantsWorkspace();
 }
 

@@ -20,4 +20,5 @@ void ShowAlarm(AlarmId id, int32_t actions);
 bool IsAlarmDialogOpen(AlarmId id);
 bool IsEnteringAlarm();          // in the dialog of a new or a pending one
 bool IsShownAsFired(AlarmId id); // not so one that has fired under its open dialog
-bool IsProgramClosing();         // dialogs then end by themselves, unseen
+bool IsOneShownAsFired();
+bool IsProgramClosing(); // dialogs then end by themselves, unseen

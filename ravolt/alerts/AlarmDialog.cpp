@@ -5,8 +5,10 @@
 #include "platform/core/include/Sounds.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
+#include "platform/ui/include/CurrentKey.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
+#include "platform/ui/include/MDIFrameWnd.h"
 #include "platform/ui/include/Notice.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/alerts/AlarmCheck.h"
@@ -98,6 +100,8 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
     SetRows(m_rows, &m_values);
     m_helpContext = kAlertHelpTopic;
     if (s_placement.IsKnown()) m_place = NotCentered;
+    m_blocksOwner = !OpensUnasked();
+    if (const CWnd* active = GetActiveWindow()) m_below = active->m_hWnd;
 
     const auto bind = [this](UINT id, auto action) { BindCommand(id, id, CN_COMMAND, [action](UINT) { return action(), TRUE; }); };
     // The click that gives it the keys means all of the old target, as Tab does. Its own work comes first. What was typed before the
@@ -203,29 +207,39 @@ BOOL CDlgAlarmManual::OnInitDialog() {
 
     UpdateData();
     m_atOpening = m_values;
-    const bool opensUnasked = m_alarm.m_state == AlarmState::kFired;
-    GotoDlgCtrl(GetDlgItem(opensUnasked ? UINT(IDOK) : m_symbol.empty() ? kSymbol : kTarget));
+    GotoDlgCtrl(GetDlgItem(OpensUnasked() ? UINT(IDOK) : m_symbol.empty() ? kSymbol : kTarget));
     m_directionDue = m_mode == kNew && !m_symbol.empty() && !m_values.target.empty();
     ProposeDirection();
     return FALSE;
 }
 
 void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
-    if (show && m_alarm.m_state == AlarmState::kFired) m_typedAhead.Begin(); // nobody has seen it before
+    if (show && OpensUnasked()) m_typedAhead.Begin(); // nobody has seen it before
     CDialog::OnShowWindow(show, status);
 }
 
-// What is typed on the button of an alert that has fired was meant for a window below, and so is the Enter behind it.
+// The window that a key was meant for, or null. In its first moment nobody can have meant the dialog, unless he answers it; later he still
+// means the main window with what he types on a button.
+CWnd* CDlgAlarmManual::WindowMeantBy(const MSG& message) const {
+    constexpr UINT kStay[] = {VK_RETURN, VK_ESCAPE, VK_SPACE, VK_TAB, VK_SHIFT, VK_CONTROL, VK_MENU}; // an answer, or nothing by itself
+    const bool isKey = message.message == WM_KEYDOWN, isKeyWithAlt = message.message == WM_SYSKEYDOWN;
+    const bool writes =
+        isKey && ((message.wParam >= '0' && message.wParam <= 'Z') || (message.wParam >= VK_NUMPAD0 && message.wParam <= VK_DIVIDE));
+    CWnd *main = Frame().GetFrameWindow(), *below = FromWindowHandle(m_below);
+    if (!m_typedAhead.HoldsBack()) return writes && dynamic_cast<const CButton*>(FromWindowHandle(message.hwnd)) ? main : nullptr;
+    const bool stays = std::ranges::find(kStay, message.wParam) != std::end(kStay);
+    if (!(isKey || isKeyWithAlt) || stays || m_typedAhead.HasTakenClick()) return nullptr;
+    const bool isList = dynamic_cast<const CDialog*>(below); // which leaves to the main window what is typed
+    return below && !(writes && isList) ? below : main;
+}
+
 BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     if (m_asking && message.message == WM_KEYDOWN && message.wParam != VK_ESCAPE) return MessageBeep(), TRUE; // it has been answered
-    const bool isTyped =
-        message.message == WM_KEYDOWN
-        && ((message.wParam >= '0' && message.wParam <= 'Z') || (message.wParam >= VK_NUMPAD0 && message.wParam <= VK_DIVIDE));
-    if (isTyped && m_alarm.m_state == AlarmState::kFired && GetFocus() == GetDlgItem(IDOK)) m_typedAhead.Begin();
+    if (CWnd* meant = OpensUnasked() ? WindowMeantBy(message) : nullptr) return HandCurrentKeyTo(*meant), TRUE;
     return m_typedAhead.Takes(message) || CDialog::PreTranslateMessage(message);
 }
 
-// So was Alt+F4, to end the program.
+// Alt+F4 was meant for the program then.
 void CDlgAlarmManual::OnSysCommand(UINT command, LPARAM lParam) {
     if (!m_typedAhead.HoldsBack()) CDialog::OnSysCommand(command, lParam);
 }

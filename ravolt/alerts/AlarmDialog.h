@@ -54,6 +54,8 @@ private:
     };
 
     std::vector<DlgRow> MakeRows() const;
+    bool OpensUnasked() const { return m_alarm.m_state == AlarmState::kFired; }
+    CWnd* WindowMeantBy(const MSG& message) const;
     std::string Headline() const;
     void FollowDay(); // yesterday's time gets its date
     void EnableSoundFile(bool enable);
@@ -87,6 +89,7 @@ private:
     bool m_bGoThere = false;
     bool m_asking = false; // for the symbol's quote
     TypedAhead m_typedAhead;
+    HWND m_below = 0; // had the keys before
 };
 
 // Its place and whether it is expanded, in AlertDialog.dat

@@ -189,7 +189,7 @@ void AlarmDelivery::SettleOwedMails() {
     m_queuedMails.clear();
 }
 
-bool AlarmDelivery::IsUserFree() const { return m_frame.m_interruptions->AreWelcome(); }
+bool AlarmDelivery::IsUserFree() const { return !IsOneShownAsFired() && m_frame.m_interruptions->AreWelcome(); }
 
 LRESULT AlarmDelivery::OnRequestAttention(WPARAM, LPARAM) {
     if (!m_manager || m_manager->Fired().empty()) return 0;

@@ -44,3 +44,10 @@ with Desk() as desk:
     for target in (901, 902, 903, 904):
         desk.sees(f"Last >= {target}.00  ", inside="Alerts*")
     desk.sees_no("Untriggered Alert*")
+
+    # What he types as an alert's dialog opens goes where it always does from here.
+    desk.click(desk.sees("Last >= 904.00*", inside="Alerts*"), button=3)
+    desk.menu("Trigger")
+    desk.sees("Triggered Alert on NYSE:XYZ")
+    desk.type("MSFT\n")
+    desk.sees("*MSFT,5 --*")

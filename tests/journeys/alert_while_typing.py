@@ -57,6 +57,21 @@ with Desk() as desk:
     desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
     desk.sees_no("Triggered Alert*")
 
+    # The dialog blocks nothing: what he types just as it opens arrives, and so does a click beside it.
+    set_alert()
+    desk.thaw("market")
+    fired = "Triggered Alert on NYSE:XYZ"
+    desk.sees(fired)
+    desk.type("IBM\n")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on NYSE:IBM")
+    desk.press("Escape")
+    desk.click(volume("MSFT"))
+    desk.press("Delete")
+    desk.sees_no("MSFT", inside="Watch List")
+    desk.click(desk.sees("OK", inside=fired))
+    desk.sees_no(fired)
+
     type_around_alert(begin_cell, "Q\n")
     desk.sees("QQQ", inside="Watch List")
     desk.sees_no("BUSY", inside="Watch List")

@@ -117,7 +117,7 @@ bool DialogEngine::IsOneEnding() { return s_innermost && s_innermost->m_ended; }
 int DialogEngine::RunModal(CWnd* owner) {
     const HWND above = owner ? owner->m_hWnd : 0;
     QEventLoop loop;
-    OwnerBlock block(owner, m_dialog.Peer()->Widget());
+    OwnerBlock block(m_dialog.m_blocksOwner ? owner : nullptr, m_dialog.Peer()->Widget());
     m_loop = &loop;
     m_block = &block;
     m_modal = true;

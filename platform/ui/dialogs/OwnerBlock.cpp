@@ -2,6 +2,7 @@
 
 #include "platform/ui/dialogs/DialogEngine.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/window/Input.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -17,9 +18,9 @@ static std::vector<OwnerBlock*> s_blocks; // the newest last
 // The window that the keys are on their way to. A second question often follows the first before the desktop tells that they are there.
 static QPointer<QWidget> s_keysAwaited;
 
-static QWidget* WindowWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : QApplication::activeWindow(); }
+static QWidget* NextWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : WindowWithKeys(); }
 
-OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog), m_before(WindowWithKeys()) {
+OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog), m_before(NextWithKeys()) {
     for (CWnd* wnd = owner; wnd; wnd = wnd->GetOwner()) {
         Block(*wnd);
         for (QWidget* top : QApplication::topLevelWidgets()) // a floating bar gives the commands of its frame
@@ -97,9 +98,16 @@ bool OwnerBlock::PassKeyOn(QWidget& widget, QEvent& event) {
     return true;
 }
 
+// He goes on there while a dialog that blocks nothing stays open.
+bool OwnerBlock::IsBeside(QWidget& window) const {
+    return m_blocked.empty() && m_dialog && !m_dialog->isModal() && &window != m_dialog && &Front(*m_dialog) == m_dialog;
+}
+
 bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
-    if (!object->isWidgetType() || s_blocks.empty() || s_blocks.back() != this) return false; // the newest sees to all
+    if (!object->isWidgetType()) return false;
     auto* widget = static_cast<QWidget*>(object);
+    if (event->type() == QEvent::WindowActivate && widget->isWindow() && IsBeside(*widget)) m_before = widget;
+    if (s_blocks.empty() || s_blocks.back() != this) return false; // the newest sees to all
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) return PassKeyOn(*widget, *event);
     if (event->type() != QEvent::WindowActivate || !widget->isWindow() || &Front(*widget) == widget) return false;
     QTimer::singleShot(0, widget, [widget] {
@@ -114,7 +122,7 @@ bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
 void OwnerBlock::GiveKeysBack(const QWidget& dialog) {
     for (OwnerBlock* newer : s_blocks)
         if (newer->m_before == &dialog) newer->m_before = m_before;
-    const QWidget* now = WindowWithKeys();
+    const QWidget* now = NextWithKeys();
     const bool isInFront = QGuiApplication::applicationState() == Qt::ApplicationActive; // else the user is in another program
     if (!isInFront || !m_before || !m_before->isVisible()) return;
     if (now && now != &dialog && now != m_before) return; // he has gone on to another window

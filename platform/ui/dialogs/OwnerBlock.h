@@ -19,6 +19,7 @@ public:
 
 private:
     void Block(CWnd& wnd);
+    bool IsBeside(QWidget& window) const;
     static OwnerBlock* NewestOver(HWND window);
     static QWidget& Front(QWidget& window);
     static bool PassKeyOn(QWidget& widget, QEvent& event);

@@ -257,6 +257,26 @@ TEST_F(Dialogs, BlockOnlyTheirOwners) {
     EXPECT_FALSE(modeless.m_hWnd);
 }
 
+TEST_F(Dialogs, ThatBlockNothingGiveTheKeysBackToWhereTheirUserWasLast) {
+    CWnd frame, list;
+    for (CWnd* window : {&frame, &list})
+        ASSERT_TRUE(window->Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
+    const auto goTo = [](CWnd& window) {
+        window.SetActiveWindow();
+        EXPECT_TRUE(PumpFor(5000, [&] { return CWnd::GetActiveWindow() == &window; }));
+    };
+    goTo(list);
+    ParamDialog dialog(params, &frame);
+    dialog.m_blocksOwner = false;
+    Run(dialog, [&](ParamDialog&) {
+        EXPECT_TRUE(frame.IsWindowEnabled());
+        goTo(frame);
+        goTo(dialog);
+        dialog.EndDialog(1);
+    });
+    EXPECT_TRUE(PumpFor(5000, [&] { return CWnd::GetActiveWindow() == &frame; }));
+}
+
 TEST_F(Dialogs, TakeTheKeysBackFromTheirOwners) {
     CWnd frame;
     ASSERT_TRUE(frame.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));

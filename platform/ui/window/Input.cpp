@@ -609,13 +609,25 @@ CWnd* CWnd::SetFocus() {
     return old;
 }
 
+QWidget* WindowWithKeys() {
+    QWidget* active = QApplication::activeWindow();
+    const WindowPeer* wanted = WindowPeer::Of(s_wantedFocus);
+    return wanted && wanted->Widget() && AreKeysLeaving(active) ? wanted->Widget()->window() : active;
+}
+
 void HandCurrentKeyTo(CWnd& to) {
     if (!to.Peer() || !to.Peer()->Widget()) return;
     QWidget* window = to.Peer()->Widget()->window();
+    const QPointer<QWidget> still = window;
     QWidget* field = window->focusWidget() ? window->focusWidget() : window;
-    if (WindowPeer* peer = WindowPeer::Of(field)) peer->Wnd().SetFocus();
+    const HWND wanted = WindowPeer::Of(field)->Handle();
+    s_wantedFocus = wanted;
+    s_keysLeave = QApplication::activeWindow();
+    s_keysAsked = TickCount64();
     if (CurrentEvent* current = CurrentEvent::top; current && current->event->type() == QEvent::KeyPress)
         QCoreApplication::sendEvent(field, current->event);
+    // The key itself may have moved the focus on. Of two windows that are asked for at once the desktop may choose either.
+    if (still && s_wantedFocus == wanted) still->activateWindow();
 }
 
 CWnd* CWnd::GetActiveWindow() {

@@ -26,6 +26,8 @@ bool DeliverCurrentEvent(UINT message);
 bool IsInputAtHand(); // an event is being told: a message without one of its own was sent by the program
 bool WasEventTaken(); // did the widget accept it?
 
+QWidget* WindowWithKeys(); // on the desktop, or the one that they are on their way to
+
 // A dialog or menu opens: whoever holds the mouse loses it.
 void CancelCapture();
 // The button goes down somewhere: activates what lies under it (WM_MOUSEACTIVATE), before the press is delivered.

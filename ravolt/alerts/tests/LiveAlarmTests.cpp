@@ -309,17 +309,14 @@ TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
     EXPECT_EQ(Tree().GetSelectedItem(), Tree().ItemOf(below));
 }
 
-TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndKeepsWhatWasTyped) {
+TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndTakesNoneOfIt) {
     CDocTemplate charts(kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
     CWnd* chart = charts.OpenDocumentFile("XYZ,5")->Views()[0]->GetParentFrame();
     ExpressionBar& bar = *live->frame->m_expression;
     bar.ForwardKey('I');
     CAlarm alarm = AlarmAt(kAtOrAbove, "1");
     alarm.SetDelivery(ALARM_EVENT_DIALOG, true);
-    uint64_t typed = 0, opened = 0, notYetOpen = 0;
-    const UINT watch = SetThreadTimer(5, [&] {
-        if (std::ranges::none_of(Manager().Fired(), IsAlarmDialogOpen)) notYetOpen = TickCount64();
-    });
+    uint64_t typed = 0, opened = 0;
     InDialog(
         [&] {
             Manager().AddAlarm("BUSY", alarm);
@@ -335,14 +332,14 @@ TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndKeepsWhatWasTyped) {
             ASSERT_TRUE(Wait([&] { return dialog.IsChild(CWnd::GetFocus()); }));
             drive::Key("7"); // he had just begun again
             PumpUntilIdle();
-            if (TickCount64() - notYetOpen < 1000) { EXPECT_EQ(dialog.GetDlgItemText(D::kTarget), target); }
+            EXPECT_EQ(dialog.GetDlgItemText(D::kTarget), target);
+            EXPECT_TRUE(dialog.IsWindowVisible());
             dialog.SendMessage(WM_COMMAND, IDCANCEL);
         });
-    KillThreadTimer(watch);
     EXPECT_GE(opened, typed + 1500);
     EXPECT_TRUE(Wait([&] { return bar.SymbolBox()->IsChild(CWnd::GetFocus()); }));
     PumpUntilIdle();
-    EXPECT_THAT(Upper(bar.SymbolBox()->GetWindowText()), MatchesRegex("II+"));
+    EXPECT_THAT(Upper(bar.SymbolBox()->GetWindowText()), MatchesRegex("II+7"));
     chart->DestroyWindow();
 }
 
