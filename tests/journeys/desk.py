@@ -15,6 +15,7 @@ import subprocess
 import sys
 import tempfile
 import time
+import traceback
 import zlib
 import zoneinfo
 from fnmatch import fnmatchcase
@@ -141,6 +142,7 @@ class Desk:
     def __exit__(self, kind, error, trace):
         try:
             if kind:
+                traceback.print_exception(error, file=sys.stdout)  # first, where a shortened log still has it
                 self.keep_picture()
         finally:
             # Whatever runs under this desk's folder was begun by it: servers too, which outlast the program.
@@ -306,9 +308,20 @@ class Desk:
         picture = b"\x89PNG\r\n\x1a\n" + b"".join(
             struct.pack(">I", len(body)) + name + body + struct.pack(">I", zlib.crc32(name + body)) for name, body in chunks)
         (folder / f"{self.name}.png").write_bytes(picture)
-        print(*self.screen(), sep="\n")
+        self.print_screen()
         print((self.place / "log").read_text(errors="replace")[-2000:])
         print(f"The screen as it was: {folder / self.name}.png")
+
+    def print_screen(self):
+        """With a line for each row of painted texts."""
+        rows, owner = {}, 0
+        for number, thing in enumerate(self.screen()):
+            is_text = thing.kind == "text"
+            owner = owner if is_text else number
+            rows.setdefault((owner, is_text, is_text and thing.top), []).append(thing)
+        for _, row in sorted(rows.items()):
+            first, *others = sorted(row, key=lambda thing: thing.left)
+            print(first, *(f'"{thing.text}"' for thing in others))
 
     # ---- Hands
 
