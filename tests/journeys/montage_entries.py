@@ -1,18 +1,22 @@
 """A position, a comment and the total in a montage are there again with their symbol, and in the morning. Other strikes that the price brings
 take no position from under the hand that enters it."""
+from itertools import pairwise
+
 from desk import Desk
 
 MONTAGE = "*Vantriq*"
 HELD = "XYZ NOV26 40 Call"
 
 
-def row(title):
-    top = desk.sees(title, kind="text", inside=MONTAGE).top
-    return [text.text for text in desk.find(kind="text", inside=MONTAGE) if text.top == top]
-
-
 def has_entries():
-    return desk.find(HELD, inside=MONTAGE) and "roll it" in row(HELD) and "300" in row(HELD)
+    texts = desk.find(kind="text", inside=MONTAGE)
+    return any({"roll it", "300"} <= {text.text for text in texts if text.top == held.top} for held in texts if held.text == HELD)
+
+
+def has_put_below_call():
+    """In one look: lines move while the quotes come."""
+    titles = sorted(desk.find("XYZ *", kind="text", inside=MONTAGE), key=lambda text: text.top)
+    return (HELD, HELD.replace("Call", "Put")) in pairwise(text.text for text in titles)
 
 
 def choose_field(column, group, field):
@@ -57,8 +61,7 @@ with Desk() as desk:
     desk.click("IBM NOV26*", inside=MONTAGE)
     desk.type("XYZ\n")
     desk.until(has_entries, "what he entered, with its symbol, in the morning")
-    call, put = (desk.sees(title, inside=MONTAGE) for title in (HELD, HELD.replace("Call", "Put")))
-    assert 0 < put.top - call.top < 2 * call.height, "The put stands below its call also where a total has stopped the sort"
+    desk.until(has_put_below_call, "the put below its call, also where a total has stopped the sort")
     desk.wheel(-30, HELD)
     desk.sees("Total", inside=MONTAGE)
     desk.press("ctrl+F4")
