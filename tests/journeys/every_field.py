@@ -202,6 +202,7 @@ def is_read():
 
 
 with Desk(size="12000x400") as desk:
+    desk.until(desk.windows, "the first windows")  # they would open over the new workspace
     desk.menu("File", "New", "Workspace")
     desk.menu("File", "New", "Quote Sheet")
     frame = desk.sees("Quote", kind="AfxFrameOrView42")

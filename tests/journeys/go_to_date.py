@@ -19,6 +19,7 @@ def go_to(date):
 
 
 with Desk() as desk:
+    desk.until(desk.windows, "the first windows")  # they would open over the new workspace
     desk.menu("File", "New", "Workspace")
     desk.menu("File", "New", "Bar Chart")
     for expression, date, label in (("MSFT,5", datetime.date(2026, 6, 9), "06-09*"), ("MSFT,D", datetime.date(2019, 6, 12), "*2019"),
