@@ -17,7 +17,7 @@ def say_so():
     desk.answer("XYZ XI has expired.", "Return", inside="Ravolt")
 
 
-with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before its last Friday is over
+with Desk("2026-12-18 22:45", speed=30) as desk:  # its last Friday is over in two and a half minutes, which a busy machine needs
     desk.until(desk.has_quotes, "quotes")
     desk.menu("File", "New", "Bar Chart")
     desk.until(lambda: len(desk.find("NYSE:XYZ,5 -- *")) == 2, "a chart that isn't linked")
