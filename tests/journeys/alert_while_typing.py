@@ -46,8 +46,8 @@ with Desk() as desk:
     desk.until(lambda: not [window for window in desk.screen() if "active" in window.state], "another program with the keys")
 
     def volume(symbol):  # in the sheet's last column, which the other program leaves free
-        top = desk.sees(symbol, inside="Watch List").top
-        return [text for text in desk.find(kind="text", inside="Watch List") if text.top == top][-1]
+        line = desk.sees(symbol, inside="Watch List")
+        return max((text for text in [line, *desk.find(kind="text", inside="Watch List")] if text.top == line.top), key=lambda text: text.left)
 
     before = volume("XYZ").text
     desk.thaw("market")

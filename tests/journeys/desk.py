@@ -1,6 +1,7 @@
 """A trader's desk: the installed suite on a screen of its own, worked with real keys and mouse, and read as a person reads it.
 
 Every step waits until the screen shows what it needs, and fails with a picture when that doesn't come."""
+import contextlib
 import ctypes
 import datetime
 import functools
@@ -148,7 +149,8 @@ class Desk:
             # Whatever runs under this desk's folder was begun by it: servers too, which outlast the program.
             while processes := [process for process in map(int, filter(str.isdigit, os.listdir("/proc"))) if self.is_own(process)]:
                 for process in processes:
-                    os.kill(process, signal.SIGKILL)
+                    with contextlib.suppress(ProcessLookupError):  # it may end by itself when another has gone
+                        os.kill(process, signal.SIGKILL)
                 time.sleep(LOOK)
             self.screen_server.terminate()  # it takes its lock away
             self.screen_server.wait()
@@ -239,10 +241,14 @@ class Desk:
 
     def field(self, label, inside=None):
         """The box beside its label, in a dialog or a bar."""
-        label = self.sees(label, inside=inside)
-        row = [thing for thing in self.find(inside=inside) if thing.kind in FIELDS and thing.left > label.left
-               and thing.top <= label.middle[1] < thing.top + thing.height]
-        return min(row, key=lambda thing: thing.left)
+
+        def look():  # once for both, since a dialog that opens is on its way to its place
+            things = self.find(inside=inside)
+            labels = [thing for thing in things if fnmatchcase(thing.text, label)][:1]
+            return [thing for thing in things for beside in labels if thing.kind in FIELDS and thing.left > beside.left
+                    and thing.top <= beside.middle[1] < thing.top + thing.height]
+
+        return min(self.until(look, f"the box beside \"{label}\""), key=lambda thing: thing.left)
 
     def until(self, state, what, patience=None):
         end = time.monotonic() + (patience or PATIENCE)
@@ -392,11 +398,16 @@ class Desk:
         self.click(self.sees(item, kind="cell"))
 
     def point(self, target, inside=None):
-        if isinstance(target, str):
-            text, target = target, self.sees(target, inside=inside)
-            if inside and [thing for thing in self.screen() if thing.depth == 0 and fnmatchcase(thing.text, inside)]:
-                self.gets_keys(inside)  # a dialog that opens is on its way to its place until then
-                target = self.sees(text, inside=inside)
+        if not isinstance(target, str):
+            return target.middle if isinstance(target, Thing) else target
+        self.sees(target, inside=inside)
+        if inside and [thing for thing in self.screen() if thing.depth == 0 and fnmatchcase(thing.text, inside)]:
+            self.gets_keys(inside)  # a dialog that opens is on its way to its place until then
+
+        def aim():  # lines move while their quotes come
+            place = self.sees(target, inside=inside).middle
             time.sleep(AIM)
-        return target.middle if isinstance(target, Thing) else target
+            return place in [thing.middle for thing in self.find(target, inside=inside)] and place
+
+        return self.until(aim, f"\"{target}\" at rest")
 

@@ -49,6 +49,7 @@ with Desk() as desk:
     # An alert, below the price.
     desk.click("*AAA,D --*")
     desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on NYSE:AAA")
     desk.choose("Direction:", "At or Above*")
     desk.click(desk.field("Target:"))
     desk.type(f"{float(desk.market.last('AAA')) - 1:.2f}\n")

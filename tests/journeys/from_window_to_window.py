@@ -37,7 +37,8 @@ with Desk() as desk:
 
     # A depth window that follows an option montage takes nothing else, but only as long as it is on top.
     go_to("*:ABC --*")
-    link = min((text for text in desk.find("Sym", inside="*:ABC --*") if text.top < desk.sees("*:ABC --*").top + 20), key=lambda text: text.left)
+    depth = desk.sees("*:ABC --*")
+    link = min(desk.until(lambda: [text for text in desk.find("Sym", inside="*:ABC --*") if text.top < depth.top + 20], "its link"), key=lambda text: text.left)
     for _ in range(2):  # always, never, calls
         desk.click(link)
     go_to("*:ABC --*")

@@ -4,7 +4,7 @@ from desk import Desk
 with Desk() as desk:
     desk.until(desk.has_quotes, "quotes")
     chart = desk.sees("*XYZ,5 --*", kind="AfxFrameOrView42")
-    link = min(desk.find("Sym", inside="*XYZ,5 --*"), key=lambda text: text.left)
+    link = min(desk.until(lambda: desk.find("Sym", inside="*XYZ,5 --*"), "its links"), key=lambda text: text.left)
 
     def symbol():
         return desk.field("Symbol:", "Expression").text

@@ -12,7 +12,7 @@ def ending():
     titles = {text.text: text for text in texts}
     columns = [titles[name].middle[0] for name in ("Delta", "Impl. Vol.") if name in titles]
     near = []
-    for option in desk.find("$INDU DEC26 *", inside=MONTAGE):
+    for option in [text for text in texts if text.text.startswith("$INDU DEC26 ")]:
         line = [text for text in texts if text.top == option.top]
         figures = [next((float(text.text) for text in line if abs(text.middle[0] - x) < 30), None) for x in columns]
         if len(figures) == 2:

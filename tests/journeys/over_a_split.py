@@ -8,8 +8,8 @@ from desk import LOOK, Desk
 
 def newest_close(window):
     texts = desk.find(kind="text", inside=window)
-    column = [text for text in texts if text.text in ("Close", "Price")][0]
-    below = [text for text in texts if abs(text.middle[0] - column.middle[0]) < 30 and text.top > column.top]
+    below = [text for text in texts for column in texts if column.text in ("Close", "Price")
+             and abs(text.middle[0] - column.middle[0]) < 30 and text.top > column.top]
     return min(below, key=lambda text: text.top).text if below else None
 
 

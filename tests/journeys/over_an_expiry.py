@@ -69,7 +69,7 @@ with Desk("2027-01-15 15:00") as desk:  # a Friday
     desk.type("watched.sym\n")
     desk.click("Replace*")
     desk.until(lambda: has_price("XYZ AI"), "the list's rows")
-    assert "Expired" in row("XYZ AH"), f"The option that he held came back: {row('XYZ AH')}"
+    desk.until(lambda: "Expired" in row("XYZ AH"), "the end of the option that he held")
     desk.press("ctrl+F4")
     desk.click("No", inside="Ravolt")
     desk.sees("XYZ AH", inside=SHEET)

@@ -22,5 +22,4 @@ with Desk("2026-12-18 19:00", speed=300) as desk:  # the last evening of Decembe
 
     desk.click("XYZ", inside=SHEET)
     desk.sees("NYSE:XYZ,5 -- *")
-    desk.until(lambda: "DEC26" not in listed(), "the next day's list", 200)
-    assert "JAN27" in listed(), listed()
+    desk.until(lambda: "JAN27" in (now := listed()) and "DEC26" not in now, "the next day's list", 200)

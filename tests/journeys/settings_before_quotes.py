@@ -6,6 +6,7 @@ def thickness(desk):
     """Of the first pen of a drawing tool's page, which a right click on the tool's button opens."""
     bar = desk.sees("Draw*", kind="ToolbarWindow32")
     desk.click(bar, button=3)
+    desk.gets_keys("Tool Preferences")
     return desk.field("Thickness:", inside="Tool Preferences")
 
 

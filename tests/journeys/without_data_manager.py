@@ -10,7 +10,7 @@ with Desk() as desk:
     desk.kill("daskel")
     desk.click("No", inside="Restart Data Manager?")
     desk.sees("The data manager is closed. *")
-    assert desk.lacks_quotes()
+    desk.until(desk.lacks_quotes, "red lamps")
     desk.menu("Tools", "Zentrik Data Manager")
     desk.until(desk.has_quotes, "quotes")
 
