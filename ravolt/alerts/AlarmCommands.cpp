@@ -40,8 +40,6 @@ static bool RefusesExpired(const AlarmPreset& preset) {
     return true;
 }
 
-static bool s_entersNew = false;
-
 bool AskNewAlarm(const AlarmPreset& preset) {
     if (!AlarmManager() || RefusesExpired(preset)) return false;
     CAlarm alarm = CAlarm::WithDefaults();
@@ -51,10 +49,7 @@ bool AskNewAlarm(const AlarmPreset& preset) {
     alarm.m_strWorkspace = Frame().GetWorkspacePath();
     if (preset.ask) {
         CDlgAlarmManual dialog(CDlgAlarmManual::kNew, preset.symbol, alarm, preset.target, preset.parent);
-        s_entersNew = true;
-        const auto answer = dialog.DoModal();
-        s_entersNew = false;
-        if (answer != IDOK) return false;
+        if (dialog.DoModal() != IDOK) return false;
         // Over midnight the contract may end, and its name means the next one.
         if (IsSameSymbol(dialog.Symbol(), preset.symbol) && RefusesExpired(preset)) return false;
         return Add(dialog.Symbol(), dialog.Alarm());
@@ -73,9 +68,7 @@ bool AskNewAlarm(const AlarmPreset& preset) {
 static std::map<AlarmId, AlarmState> s_inDialog; // with the state that the dialog shows
 
 bool IsAlarmDialogOpen(AlarmId id) { return s_inDialog.contains(id); }
-static bool IsOneShownAs(AlarmState state) { return std::ranges::count(s_inDialog, state, &std::pair<const AlarmId, AlarmState>::second); }
-bool IsEnteringAlarm() { return s_entersNew || IsOneShownAs(AlarmState::kPending); }
-bool IsOneShownAsFired() { return IsOneShownAs(AlarmState::kFired); }
+bool IsOneShownAsFired() { return std::ranges::count(s_inDialog, AlarmState::kFired, &std::pair<const AlarmId, AlarmState>::second); }
 bool IsShownAsFired(AlarmId id) { return IsAlarmDialogOpen(id) && s_inDialog[id] == AlarmState::kFired; }
 
 // While the dialog was open, the alert may have fired, been rearmed or gone.

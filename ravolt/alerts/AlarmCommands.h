@@ -18,7 +18,6 @@ bool AskNewAlarm(const AlarmPreset& preset); // windows call it through Frame()
 // `actions` are bits of AlertOpenAction. What the user does in the dialog is applied, and an alert that had fired counts as seen.
 void ShowAlarm(AlarmId id, int32_t actions);
 bool IsAlarmDialogOpen(AlarmId id);
-bool IsEnteringAlarm();          // in the dialog of a new or a pending one
 bool IsShownAsFired(AlarmId id); // not so one that has fired under its open dialog
 bool IsOneShownAsFired();
 bool IsProgramClosing(); // dialogs then end by themselves, unseen

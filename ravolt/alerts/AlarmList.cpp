@@ -116,8 +116,9 @@ void CDlgAlarmManager::Show(bool keepWhole) {
 // through the list stay.
 BOOL CDlgAlarmManager::PreTranslateMessage(MSG& message) {
     const bool walks = message.wParam >= VK_PRIOR && message.wParam <= VK_DOWN;
-    if (message.message != WM_KEYDOWN || walks || !IsEnteringAlarm()) return CDialog::PreTranslateMessage(message);
-    HandCurrentKeyTo(*Frame().GetFrameWindow());
+    CWnd& main = *Frame().GetFrameWindow();
+    if (message.message != WM_KEYDOWN || walks || main.IsWindowEnabled()) return CDialog::PreTranslateMessage(message);
+    HandCurrentKeyTo(main); // which leaves it to the dialog that is open
     return TRUE;
 }
 

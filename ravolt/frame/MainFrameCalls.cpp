@@ -3,7 +3,6 @@
 
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Services.h"
-#include "platform/ui/include/CurrentKey.h"
 #include "platform/ui/include/Notice.h"
 #include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/frame/Connection.h"
@@ -73,8 +72,7 @@ void CMainFrame::EnableToolbarSymbol(bool enable) {
     if (m_expression) m_expression->EnableSymbol(enable);
 }
 void CMainFrame::ForwardKeyToToolbar(UINT character) {
-    if (!IsWindowEnabled()) return HandCurrentKeyTo(*this); // typed over the alert list, and meant for the dialog that is open
-    if (m_expression) m_expression->ForwardKey(character);
+    if (m_expression && IsWindowEnabled()) m_expression->ForwardKey(character);
 }
 std::string CMainFrame::TranslateSymbol(const std::string& text) const {
     return m_expression ? m_expression->SymbolMap().Translate(text) : text;
