@@ -101,6 +101,17 @@ with Desk() as desk:
     desk.thaw("market")
     desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
     desk.sees_no("Triggered Alert*")
+
+    # Alt+F4 there means the program. Closed by its cross and opened again, the bar is where it was, and can be moved.
+    desk.press("alt+F4")
+    desk.answer("Save Workspace", "Escape")
+    for height in 500, 400:
+        bar = desk.sees("Expression", kind="AfxMiniDockFrame")
+        desk.drag((bar.left + 60, bar.top + 11), (500, height))
+        bar = desk.until(lambda: [bar for bar in desk.find("Expression", kind="AfxMiniDockFrame") if bar.top + 11 == height], "the bar there")[0]
+        desk.click((bar.left + bar.width - 12, bar.top + 11))
+        desk.sees_no("Expression", kind="AfxMiniDockFrame")
+        desk.menu("View", "Expression Toolbar")
     bar = desk.sees("Expression", kind="AfxMiniDockFrame")
     desk.click((bar.left + 60, bar.top + 10), times=2)
     desk.sees_no("Expression", kind="AfxMiniDockFrame")

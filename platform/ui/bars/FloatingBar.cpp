@@ -23,6 +23,12 @@ void FloatingBar::Fit(CSize bar) {
     Invalidate();
 }
 
+// Alt+F4 ends the program, whichever of its windows has the keys. Destroyed here, the bar would be lost until the next start.
+void FloatingBar::OnClose() {
+    CFrameWnd* frame = m_bar.GetDockingFrame();
+    if (frame->IsWindowEnabled()) frame->PostMessage(WM_CLOSE);
+}
+
 CRect FloatingBar::CloseBox() const {
     const CRect client = GetClientRect();
     return {client.right - kCaption, 1, client.right - 2, kCaption - 1};
@@ -48,7 +54,7 @@ void FloatingBar::OnPaint() {
 
 void FloatingBar::OnLButtonDown(UINT, CPoint point) {
     if (!CloseBox().PtInRect(point)) return DockLayout::Drag(m_bar, CurrentMessage().pt);
-    m_bar.GetDockingFrame()->ShowControlBar(&m_bar, FALSE); // this window stays for the next time
+    m_bar.GetDockingFrame()->ShowControlBar(&m_bar, FALSE);
 }
 
 void FloatingBar::OnLButtonDblClk(UINT, CPoint point) {
