@@ -322,6 +322,17 @@ static bool IsRepeated(const QKeyEvent& event) {
 // In the flags of a key, beside KF_REPEAT.
 constexpr UINT kScanCode = 0xFF, kExtendedKey = 0x100, kAltDown = 0x2000, kKeyUp = 0x8000;
 
+// Wayland gives the keys also to a window that never takes them. They are meant for the one that it belongs to.
+static const QWidget* MeantBy(const QWidget* window) {
+    const bool isPassive = window && (window->windowFlags() & Qt::WindowDoesNotAcceptFocus) && window->parentWidget();
+    return isPassive ? window->parentWidget()->window() : window;
+}
+
+static QWidget* FocusBehind(const QWidget* window) {
+    const QWidget* meant = MeantBy(window);
+    return meant != window ? meant->focusWidget() : nullptr;
+}
+
 // The desktop gives the keys to another window a little later than that asks for them. What is typed meanwhile is meant for it already.
 // Some desktops never do: then they stay where they are, unless it is a bar that floats over the window that has them.
 static bool AreKeysLeaving(const QWidget* window) {
@@ -329,21 +340,14 @@ static bool AreKeysLeaving(const QWidget* window) {
     if (!window || window != s_keysLeave) return false;
     const WindowPeer* wanted = WindowPeer::Of(s_wantedFocus);
     const QWidget* next = wanted && wanted->Widget() ? wanted->Widget()->window() : nullptr;
-    const bool isOwnBar =
-        next && next->parentWidget() == window && next->windowType() == Qt::Tool && (next->windowFlags() & Qt::FramelessWindowHint);
+    const bool isOwnBar = next && next->parentWidget() == MeantBy(window) && next->windowType() == Qt::Tool
+                          && (next->windowFlags() & Qt::FramelessWindowHint);
     return isOwnBar || TickCount64() - s_keysAsked < kPatienceMs;
 }
 
-// Wayland gives the keys also to a window that never takes them. They are meant for the one that it belongs to.
-static QWidget* FocusBehind(const QWidget* window) {
-    const bool isPassive = window && (window->windowFlags() & Qt::WindowDoesNotAcceptFocus) && window->parentWidget();
-    return isPassive ? window->parentWidget()->window()->focusWidget() : nullptr;
-}
-
 static QWidget* NextWithKeys(const QWidget& widget) {
-    if (QWidget* behind = FocusBehind(widget.window())) return behind;
     const WindowPeer* wanted = WindowPeer::Of(s_wantedFocus);
-    if (!wanted || !AreKeysLeaving(widget.window())) return nullptr; // a blocked one leaves them to its dialog
+    if (!wanted || !AreKeysLeaving(widget.window())) return FocusBehind(widget.window()); // a blocked one leaves them to its dialog
     s_keysAsked = TickCount64();
     return wanted->Widget()->window()->focusWidget();
 }
