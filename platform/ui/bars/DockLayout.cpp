@@ -129,8 +129,14 @@ void DockLayout::FollowFrame() {
         const CWnd* focus = CWnd::GetFocus();
         const bool hadKeys = focus && bar->IsChild(focus);
         bar->SetParent(show ? static_cast<CWnd*>(window.get()) : &m_frame);
-        if (show) window->Fit(Measure(*bar, -1));
-        window->ShowWindow(show ? SW_SHOWNA : SW_HIDE);
+        if (show) {
+            window->Fit(Measure(*bar, -1));
+            window->ShowWindow(SW_SHOWNA);
+        } else { // another one for the next time: on some desktops a window that comes back never learns its place
+            const CPoint place = window->GetWindowRect().TopLeft();
+            window->DestroyWindow();
+            std::ignore = window->Open(m_frame, place);
+        }
         if (hadKeys) m_frame.SetFocus(); // they would reach no window
     }
 }

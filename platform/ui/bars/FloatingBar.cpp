@@ -14,6 +14,7 @@ std::unique_ptr<WindowPeer> FloatingBar::MakePeer(const CREATESTRUCT& create) {
 }
 
 bool FloatingBar::Open(CFrameWnd& frame, CPoint screen) {
+    m_hot = false; // the mouse was on the cross that closed the window before
     return Create("AfxMiniDockFrame", m_bar.GetWindowText(), WS_POPUP, {screen, CSize{100, 60}}, &frame, 0, WS_EX_TOOLWINDOW);
 }
 
