@@ -4,6 +4,7 @@
 #include <private/qhighdpiscaling_p.h>
 #include <private/qkeymapper_p.h>
 #include <private/qmenu_p.h>
+#include <qpa/qplatformwindow.h>
 #include <qpa/qwindowsysteminterface.h>
 
 namespace toolkit {
@@ -29,6 +30,12 @@ void SetScreen(const QRect& place) {
 }
 
 void SetWindowPlace(QWindow& window, const QRect& place) { QWindowSystemInterface::handleGeometryChange(&window, place); }
+
+void ShowAnew(QWindow& window) {
+    if (!window.handle()) return;
+    window.handle()->setVisible(false);
+    window.handle()->setVisible(true);
+}
 
 char LatinLetter(const QKeyEvent& event) {
     for (const int sequence : QKeyMapper::possibleKeys(const_cast<QKeyEvent*>(&event)))

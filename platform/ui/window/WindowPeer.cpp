@@ -3,6 +3,7 @@
 #include "platform/core/include/Bus.h"
 #include "platform/qt.h"
 #include "platform/ui/include/Pictures.h"
+#include "platform/ui/toolkit/PrivateCalls.h"
 #include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/LayerMessages.h"
@@ -102,6 +103,15 @@ void WindowPeer::Publish() {
     PublishWindow({m_handle, windowClass, Text(), visible});
 }
 
+// The dialogs over a window, and its floating bars. Wayland forgets whose they are when the window is hidden.
+static void ShowOwnedAnew(const QWidget& owner) {
+    for (QWidget* top : QApplication::topLevelWidgets()) {
+        if (!top->isVisible() || !top->parentWidget() || top->parentWidget()->window() != &owner) continue;
+        toolkit::ShowAnew(*top->windowHandle());
+        ShowOwnedAnew(*top);
+    }
+}
+
 void WindowPeer::Show(int how) {
     if (!m_widget) return;
     const bool show = how != SW_HIDE;
@@ -119,8 +129,9 @@ void WindowPeer::Show(int how) {
     if (limits.ptMinTrackSize.x > 0) m_widget->setMinimumSize(limits.ptMinTrackSize.x, limits.ptMinTrackSize.y);
     if (limits.ptMaxTrackSize.x > 0) m_widget->setMaximumSize(limits.ptMaxTrackSize.x, limits.ptMaxTrackSize.y);
     // Wayland lets no program bring its window to the front or back from the task bar. Only one that appears comes to the front.
-    const bool comesBack = (how == SW_SHOWNORMAL || how == SW_RESTORE) && !m_widget->isActiveWindow();
-    if (comesBack && QGuiApplication::platformName().startsWith(QLatin1String("wayland"))) m_widget->hide();
+    const bool appearsAnew = m_widget->isVisible() && (how == SW_SHOWNORMAL || how == SW_RESTORE) && !m_widget->isActiveWindow()
+                             && QGuiApplication::platformName().startsWith(QLatin1String("wayland"));
+    if (appearsAnew) m_widget->hide();
     if (how == SW_SHOWMINIMIZED || how == SW_MINIMIZE)
         m_widget->showMinimized();
     else if (how == SW_SHOWMAXIMIZED)
@@ -138,6 +149,7 @@ void WindowPeer::Show(int how) {
         m_widget->raise();
         m_widget->activateWindow();
     }
+    if (appearsAnew) ShowOwnedAnew(*m_widget);
 }
 
 static CPoint ClientOrigin(const WindowPeer& peer) {
