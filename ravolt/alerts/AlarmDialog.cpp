@@ -4,6 +4,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Sounds.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/CurrentKey.h"
 #include "platform/ui/include/Edit.h"
@@ -214,7 +215,10 @@ BOOL CDlgAlarmManual::OnInitDialog() {
 }
 
 void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
-    if (show && OpensUnasked()) m_typedAhead.Begin(); // nobody has seen it before
+    if (show && OpensUnasked()) { // nobody has seen it before
+        m_typedAhead.Begin();
+        NotePress();
+    }
     CDialog::OnShowWindow(show, status);
 }
 

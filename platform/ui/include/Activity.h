@@ -10,5 +10,6 @@ void NoteActivity(); // something else of that kind, such as a command from anot
 // What opens by itself asks both, or it takes what the user's fingers mean for something else.
 uint64_t LastPress(); // of a key or a mouse button in any window, dialog or menu, or what brought one the keys, as TickCount64() counts; a
                       // button's ends as it is let go
+void NotePress();     // a dialog opens unasked: the user has to see it first
 constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest
 bool IsMenuOpen();

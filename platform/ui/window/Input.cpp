@@ -41,6 +41,7 @@ CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
 uint32_t s_activity = 0;
 uint64_t s_lastPress = 0;
+QPointer<QObject> s_pressed; // by the mouse; if it goes, nobody may hear of the button's release
 CPoint s_pressPlace;
 
 // The event that a control's message stands for. Its widget gets it from the default of that message, or never.
@@ -95,7 +96,8 @@ class InputFilter : public QObject {
 public:
     bool eventFilter(QObject* object, QEvent* event) override {
         if (IsActivity(event->type())) NoteActivity();
-        if (IsPress(event->type())) s_lastPress = TickCount64();
+        if (IsPress(event->type())) NotePress();
+        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) s_pressed = object;
         switch (event->type()) {
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
@@ -499,8 +501,9 @@ void StartInput() {
 
 uint32_t ActivityCount() { return s_activity; }
 void NoteActivity() { ++s_activity; }
+void NotePress() { s_lastPress = TickCount64(); }
 uint64_t LastPress() {
-    if (QGuiApplication::mouseButtons() || IsPressWaiting()) s_lastPress = TickCount64();
+    if ((QGuiApplication::mouseButtons() && s_pressed) || IsPressWaiting()) s_lastPress = TickCount64();
     return s_lastPress;
 }
 CPoint PressPlace() { return s_pressPlace; }
