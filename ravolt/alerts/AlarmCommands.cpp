@@ -74,7 +74,10 @@ bool IsShownAsFired(AlarmId id) { return IsAlarmDialogOpen(id) && s_inDialog[id]
 // While the dialog was open, the alert may have fired, been rearmed or gone.
 static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer, const CDlgAlarmManual& dialog) {
     const CAlarm* now = manager.Find(shown.m_id);
-    if (!now) return;
+    if (!now) {
+        if (answer == CDlgAlarmManual::IDREARM) manager.AddAlarm(dialog.Symbol(), dialog.Alarm());
+        return;
+    }
     const bool hasFiredMeanwhile = !now->IsPending() && (shown.IsPending() || now->m_tTriggered != shown.m_tTriggered);
     if (answer == IDCANCEL) {
         if (!hasFiredMeanwhile && !IsProgramClosing()) manager.MarkSeen(shown.m_id);
@@ -88,13 +91,14 @@ static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer,
 }
 
 // True when the user chose "Go There". The dialog belongs to the frame, so the list stays usable.
-static bool ShowAlarmDialog(AlarmId id) {
+static bool ShowAlarmDialog(AlarmId id, bool isAsked) {
     const CAlarm* found = AlarmManager() ? AlarmManager()->Find(id) : nullptr;
     if (!found || !s_inDialog.emplace(id, found->m_state).second) return false;
     CAlarm shown = *found;
     shown.m_nPriceType = AlarmManager()->PriceTypeOf(id);
     const auto mode = shown.IsPending() ? CDlgAlarmManual::kPending : CDlgAlarmManual::kTriggered;
     CDlgAlarmManual dialog(mode, AlarmManager()->SymbolOf(id)->m_strExpr, shown, shown.TargetText(), Frame().GetFrameWindow());
+    if (!isAsked) dialog.OpenUnasked();
 
     bool applied = false;
     const auto apply = [&](int answer) {
@@ -107,7 +111,7 @@ static bool ShowAlarmDialog(AlarmId id) {
     return dialog.WantsWorkspace();
 }
 
-void ShowAlarm(AlarmId id, int32_t actions) {
+static void Open(AlarmId id, int32_t actions, bool isAsked) {
     const CAlarm* alarm = AlarmManager() ? AlarmManager()->Find(id) : nullptr;
     if (!alarm) return;
     const auto go = [workspace = alarm->m_strWorkspace, symbol = AlarmManager()->SymbolOf(id)->m_strExpr](int32_t where) {
@@ -115,5 +119,8 @@ void ShowAlarm(AlarmId id, int32_t actions) {
         if (where & kOpenAlertSymbol) Frame().ShowExpressionInToolbar(symbol, {.apply = true});
     };
     go(actions);
-    if ((actions & kOpenAlertDialog) && ShowAlarmDialog(id)) go(kOpenAlertWorkspace | kOpenAlertSymbol);
+    if ((actions & kOpenAlertDialog) && ShowAlarmDialog(id, isAsked)) go(kOpenAlertWorkspace | kOpenAlertSymbol);
 }
+
+void ShowAlarm(AlarmId id, int32_t actions) { Open(id, actions, true); }
+void TellFired(AlarmId id) { Open(id, kOpenAlertDialog, false); }

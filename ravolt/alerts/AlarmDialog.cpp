@@ -31,6 +31,7 @@ namespace {
 constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000;
 
 StoredPlacement s_placement;
+HWND s_unasked = 0; // the dialog that may stay open beside others
 bool s_expanded = false;
 
 std::string StatePath() { return PathJoin(GetUserFolder(), "AlertDialog.dat"); }
@@ -101,7 +102,6 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
     SetRows(m_rows, &m_values);
     m_helpContext = kAlertHelpTopic;
     if (s_placement.IsKnown()) m_place = NotCentered;
-    m_blocksOwner = !OpensUnasked();
     if (const CWnd* active = GetActiveWindow()) m_below = active->m_hWnd;
 
     const auto bind = [this](UINT id, auto action) { BindCommand(id, id, CN_COMMAND, [action](UINT) { return action(), TRUE; }); };
@@ -204,18 +204,20 @@ BOOL CDlgAlarmManual::OnInitDialog() {
     if (CWnd* headline = GetDlgItem(kHeadline)) headline->SetFont(&m_headlineFont);
     if (const CBitmap* picture = LoadBitmap("play-sound", 16)) static_cast<CButton*>(GetDlgItem(kTest))->SetBitmap(*picture);
     s_placement.MoveToCorner(*this);
+    MoveAside();
     if (m_mode == kTriggered) SetTimer(kDayTimer, kDayTimerMs, [this] { FollowDay(); });
 
     UpdateData();
     m_atOpening = m_values;
-    GotoDlgCtrl(GetDlgItem(OpensUnasked() ? UINT(IDOK) : m_symbol.empty() ? kSymbol : kTarget));
+    GotoDlgCtrl(GetDlgItem(m_unasked ? UINT(IDOK) : m_symbol.empty() ? kSymbol : kTarget));
     m_directionDue = m_mode == kNew && !m_symbol.empty() && !m_values.target.empty();
     ProposeDirection();
     return FALSE;
 }
 
 void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
-    if (show && OpensUnasked()) { // nobody has seen it before
+    if (show && m_unasked) { // nobody has seen it before
+        s_unasked = m_hWnd;
         m_typedAhead.Begin();
         NotePress();
     }
@@ -225,10 +227,11 @@ void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
 // The window that a key was meant for, or null. In its first moment nobody can have meant the dialog, unless he answers it; later he still
 // means the main window with what he types on a button.
 CWnd* CDlgAlarmManual::WindowMeantBy(const MSG& message) const {
+    constexpr UINT kWrites[][2] = {{VK_BACK, VK_BACK}, {'0', 'Z'}, {VK_NUMPAD0, VK_DIVIDE}, {VK_OEM_1, VK_OEM_7}};
     constexpr UINT kStay[] = {VK_RETURN, VK_ESCAPE, VK_SPACE, VK_TAB, VK_SHIFT, VK_CONTROL, VK_MENU}; // an answer, or nothing by itself
     const bool isKey = message.message == WM_KEYDOWN, isKeyWithAlt = message.message == WM_SYSKEYDOWN;
     const bool writes =
-        isKey && ((message.wParam >= '0' && message.wParam <= 'Z') || (message.wParam >= VK_NUMPAD0 && message.wParam <= VK_DIVIDE));
+        isKey && std::ranges::any_of(kWrites, [&](const auto& keys) { return message.wParam >= keys[0] && message.wParam <= keys[1]; });
     CWnd *main = Frame().GetFrameWindow(), *below = FromWindowHandle(m_below);
     if (!m_typedAhead.HoldsBack()) return writes && dynamic_cast<const CButton*>(FromWindowHandle(message.hwnd)) ? main : nullptr;
     const bool stays = std::ranges::find(kStay, message.wParam) != std::end(kStay);
@@ -239,7 +242,7 @@ CWnd* CDlgAlarmManual::WindowMeantBy(const MSG& message) const {
 
 BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     if (m_asking && message.message == WM_KEYDOWN && message.wParam != VK_ESCAPE) return MessageBeep(), TRUE; // it has been answered
-    if (CWnd* meant = OpensUnasked() ? WindowMeantBy(message) : nullptr) return HandCurrentKeyTo(*meant), TRUE;
+    if (CWnd* meant = m_unasked ? WindowMeantBy(message) : nullptr) return HandCurrentKeyTo(*meant), TRUE;
     return m_typedAhead.Takes(message) || CDialog::PreTranslateMessage(message);
 }
 
@@ -248,8 +251,18 @@ void CDlgAlarmManual::OnSysCommand(UINT command, LPARAM lParam) {
     if (!m_typedAhead.HoldsBack()) CDialog::OnSysCommand(command, lParam);
 }
 
+// Over a fired one's dialog it would hide what has happened, and show two buttons named OK.
+void CDlgAlarmManual::MoveAside() {
+    const CWnd* older = FromWindowHandle(s_unasked);
+    if (!older || !older->IsWindowVisible()) return;
+    const CRect taken = older->GetWindowRect(), now = GetWindowRect(), screen = GetMonitorRect(taken.CenterPoint());
+    const int left = taken.left - now.Width();
+    m_aside = CPoint{left >= screen.left ? left : std::min(taken.right, screen.right - now.Width()), now.top};
+    SetWindowPos(nullptr, m_aside->x, m_aside->y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
 void CDlgAlarmManual::OnDestroy() {
-    s_placement.TakeFrom(*this);
+    if (GetWindowRect().TopLeft() != m_aside) s_placement.TakeFrom(*this);
     CDialog::OnDestroy();
 }
 

@@ -6,6 +6,7 @@
 #include "ravolt/base/TypedAhead.h"
 
 #include <memory>
+#include <optional>
 
 class AlarmQuote;
 class CComboBox;
@@ -31,6 +32,12 @@ public:
     // DoModal returns only when the dialogs opened after this one have ended too; this tells the answer at once.
     void WhenAnswered(std::function<void(int answer)> tell) { m_tellAnswer = std::move(tell); }
 
+    // It blocks nothing then, and hands on what was typed for another window.
+    void OpenUnasked() {
+        m_unasked = true;
+        m_blocksOwner = false;
+    }
+
     // After IDOK and IDREARM, checked
     const CAlarm& Alarm() const { return m_alarm; }
     const std::string& Symbol() const { return m_symbol; }
@@ -54,7 +61,7 @@ private:
     };
 
     std::vector<DlgRow> MakeRows() const;
-    bool OpensUnasked() const { return m_alarm.m_state == AlarmState::kFired; }
+    void MoveAside();
     CWnd* WindowMeantBy(const MSG& message) const;
     std::string Headline() const;
     void FollowDay(); // yesterday's time gets its date
@@ -89,7 +96,9 @@ private:
     bool m_bGoThere = false;
     bool m_asking = false; // for the symbol's quote
     TypedAhead m_typedAhead;
-    HWND m_below = 0; // had the keys before
+    bool m_unasked = false;
+    HWND m_below = 0;              // had the keys before
+    std::optional<CPoint> m_aside; // of an older one
 };
 
 // Its place and whether it is expanded, in AlertDialog.dat

@@ -125,7 +125,8 @@ void AlarmDelivery::BindCommands() {
         if (confirmed("Delete all pending alerts?")) m_manager->DeleteAllPending();
     });
     bind(ID_DELETE_TRIGGERED_ALERTS, [=, this] {
-        const std::vector<AlarmId> triggered = m_manager->Select(false); // one that fires while the question stands is still to be seen
+        std::vector<AlarmId> triggered = m_manager->Select(false); // one that fires while the question stands is still to be seen
+        std::erase_if(triggered, [this](AlarmId id) { return m_manager->Fired().contains(id) && !IsAlarmDialogOpen(id); });
         if (confirmed("Delete all triggered alerts?")) m_manager->DeleteAlarms(triggered);
     });
     bind(ID_DELETE_ALL_ALERTS, [=, this] {
@@ -250,7 +251,7 @@ void AlarmDelivery::DisplayAlarms() {
         const CAlarm alarm = *NextToDisplay();
         if (alarm.Delivers(ALARM_EVENT_SOUND)) PlayAlertSound(alarm);
         if (alarm.ShowsDialog())
-            ShowAlarm(alarm.m_id, kOpenAlertDialog);
+            TellFired(alarm.m_id);
         else
             m_manager->MarkSeen(alarm.m_id);
         if (!IsWindow(frame)) return; // and this object has gone with it

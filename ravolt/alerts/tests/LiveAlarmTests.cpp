@@ -266,14 +266,15 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
     ASSERT_TRUE(Wait([&] { return server.Mails().size() == 2; }));
     EXPECT_THAT(server.Mails()[0], ContainsRegex("\nLink: https?://127.0.0.1:[0-9]+/quote.symbols=BUSY\n"));
 
-    // It is deleted in the list under its own dialog.
+    // It is deleted in the list under its own dialog, which makes it anew.
     InDialog([&] { ShowAlarm(id, kOpenAlertDialog); },
              [&](CDialog& dialog) {
                  Tree().SelectItem(Tree().GetParentItem(Tree().ItemOf(id)));
                  Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
+                 EXPECT_EQ(Outline(), "Triggered Alerts;Alerts;");
                  drive::Click(dialog, D::IDREARM);
              });
-    EXPECT_EQ(Outline(), "Triggered Alerts;Alerts;");
+    EXPECT_EQ(Outline(), "Triggered Alerts;Alerts{BUSY (BUSY Common Stock){Last >= 9000.00  edited;}}");
     EXPECT_THAT(live->boxes, IsEmpty());
 }
 
