@@ -235,7 +235,8 @@ CWnd* CDlgAlarmManual::WindowMeantBy(const MSG& message) const {
     CWnd *main = Frame().GetFrameWindow(), *below = FromWindowHandle(m_below);
     if (!m_typedAhead.HoldsBack()) return writes && dynamic_cast<const CButton*>(FromWindowHandle(message.hwnd)) ? main : nullptr;
     const bool stays = std::ranges::find(kStay, message.wParam) != std::end(kStay);
-    if (!(isKey || isKeyWithAlt) || stays || m_typedAhead.HasTakenClick()) return nullptr;
+    if (!(isKey || isKeyWithAlt) || stays) return nullptr;
+    if (m_typedAhead.HasTakenClick()) return writes && !IsKeyPressed(VK_CONTROL) ? main : nullptr; // others meant what he has clicked
     const bool isList = dynamic_cast<const CDialog*>(below); // which leaves to the main window what is typed
     return below && !(writes && isList) ? below : main;
 }
@@ -243,7 +244,9 @@ CWnd* CDlgAlarmManual::WindowMeantBy(const MSG& message) const {
 BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     if (m_asking && message.message == WM_KEYDOWN && message.wParam != VK_ESCAPE) return MessageBeep(), TRUE; // it has been answered
     if (CWnd* meant = m_unasked ? WindowMeantBy(message) : nullptr) return HandCurrentKeyTo(*meant), TRUE;
-    return m_typedAhead.Takes(message) || CDialog::PreTranslateMessage(message);
+    if (!m_typedAhead.Takes(message)) return CDialog::PreTranslateMessage(message);
+    if (message.message == WM_LBUTTONDOWN) GotoDlgCtrl(GetDlgItem(IDOK)); // the toolkit has given the keys to what lies there
+    return TRUE;
 }
 
 // Alt+F4 was meant for the program then.

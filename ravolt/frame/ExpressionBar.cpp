@@ -233,7 +233,7 @@ static void KeepHeadlinesWindows(std::vector<CView*>& views) {
 void ExpressionBar::Apply() {
     if (Globals().m_bClientClosing) return;
     m_frame.SetNote("");
-    const bool isTyped = IsWriting();
+    const bool isTyped = IsWriting(), endsWithComma = m_phase == Phase::Comma;
     Enter(Phase::Resting);
     if (isTyped && m_typed.symbol) NoteLinkedContract("", 0);
     if (isTyped) IntervalBox()->SetWindowText(IntervalText());
@@ -260,9 +260,10 @@ void ExpressionBar::Apply() {
     }
     std::ranges::partition(views, [=](const CView* view) { return view == topView; }); // which answers for those that refuse
     TellViews(views, [&](CQView& view) { view.FollowExpression(told); });
-    if (!m_windowsMayOpen)
-        m_forFirstWindows = text;
-    else if (views.empty() && Frame().IsReady())
+    if (!m_windowsMayOpen) { // they have their own intervals, unless he has typed one
+        const bool hasInterval = (typed.interval && !endsWithComma) || FindTopLevelComma(m_forFirstWindows) != text.npos;
+        m_forFirstWindows = hasInterval ? text : text.substr(0, FindTopLevelComma(text));
+    } else if (views.empty() && Frame().IsReady())
         m_frame.OnCmdMsg(ID_NEW_CHART, CN_COMMAND);
     Frame().BroadcastSymbol(text);
     if (!taken.interval) {
@@ -283,13 +284,10 @@ void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {
     const Phase phase = m_phase;
     const ExprLink::Wanted typed = m_typed;
     const std::string symbol = SymbolBox()->GetWindowText(), interval = IntervalBox()->GetWindowText();
-    m_windowsMayOpen = true;
+    m_windowsMayOpen = m_goesOnTyping = true;
     open();
-    if (std::string text = std::exchange(m_forFirstWindows, {}); !text.empty()) {
-        if (text.ends_with(',')) text.pop_back(); // the windows have their intervals
-        Show(text, {.apply = true});
-    }
-    if (!isTyping) return;
+    if (const std::string text = std::exchange(m_forFirstWindows, {}); !text.empty()) Show(text, {.apply = true});
+    if (!isTyping || !m_goesOnTyping) return;
     if (!symbol.empty()) SymbolBox()->SetWindowText(symbol);
     if (atInterval && !isMarked) IntervalBox()->SetWindowText(interval); // else the windows' own stands there until he types his
     box.SetFocus();

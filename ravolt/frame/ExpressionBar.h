@@ -34,7 +34,8 @@ public:
     void EndRestore() { m_restored.reset(); }
     void Request(const std::string& expression, const ShowExpressionOptions& options); // soon, or at once when a setting says so
     void OpenFirstWindows(const std::function<void()>& open);                          // what was typed before is meant for them
-    void DropTyped();                                                                  // back to what is in force
+    void NoteQuestion() { m_goesOnTyping = false; } // before them, which the rest of what he typed went to
+    void DropTyped();                               // back to what is in force
     void ForwardKey(UINT character);
     bool IsTyping() const;                                  // what is in the boxes isn't applied yet
     bool HasTypedSymbol() const;                            // half-typed, or refused with its interval
@@ -107,6 +108,6 @@ private:
     std::optional<ExprLink::Wanted> m_restored; // what is known of the boxes
     bool m_requesting = false;
     bool m_isReturning = false, m_hasReturned = false; // and no window was clicked since
-    bool m_windowsMayOpen = false;
+    bool m_windowsMayOpen = false, m_goesOnTyping = false;
     std::string m_forFirstWindows; // applied before they may
 };

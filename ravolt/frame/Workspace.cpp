@@ -238,6 +238,7 @@ bool Workspace::OpenUnsaved(const std::string& path) {
     if (!hasFile || savedSince || Prefs().m_nSavePromptChoice != kAlwaysSave) {
         const UINT buttons = MB_YESNOCANCEL | (savedSince ? UINT(MB_DEFBUTTON3) : 0u);
         const int answer = AfxMessageBox(UnsavedQuestion(path, kept, savedSince), MB_ICONQUESTION | buttons);
+        m_frame.m_expression->NoteQuestion();
         if (answer == IDNO) std::ignore = DeleteFile(file);
         if (answer != IDYES) return false;
     }

@@ -321,25 +321,40 @@ TEST(ExpressionBar, TypingGoesOnAsTheFirstWindowsOpen) {
     static constexpr std::pair<std::string_view, const char*> kCases[] = {
         {"IBM,15\n", "IBM,15"}, {"IBM\t15\n", "IBM,15"}, {"IBM,\n", "IBM,5"}, {"IBM\n", "IBM,5"}, {"GE,1\nIBM,15\n", "IBM,15"}};
     for (const auto& [keys, expression] : kCases)
-        for (size_t before = 0; before <= keys.size(); ++before) {
-            QuietFrame frame;
-            ExpressionBar& bar = *frame.frame->m_expression;
-            const auto type = [](std::string_view part) {
-                for (const char key : part) {
-                    drive::Key(key == '\n' ? "Return" : key == '\t' ? "Tab" : std::string(1, key));
-                    PumpUntilIdle();
-                }
-            };
-            const ListeningView* view = nullptr;
-            type(keys.substr(0, before));
-            bar.FillIntervals();
-            bar.OpenFirstWindows([&] {
-                view = &frame.Open();
-                bar.Show("XYZ,5", {});
-            });
-            type(keys.substr(before));
-            EXPECT_TRUE(view->expression.starts_with("IBM"));
-            EXPECT_EQ(bar.SymbolBox()->GetWindowText() + "," + bar.IntervalBox()->GetWindowText(), expression)
-                << "opened behind " << keys.substr(0, before);
-        }
+        for (size_t opened = 0; opened <= keys.size(); ++opened)
+            for (const size_t filled : {size_t(0), opened}) {
+                QuietFrame frame;
+                ExpressionBar& bar = *frame.frame->m_expression;
+                const auto type = [&](size_t from, size_t to) {
+                    for (const char key : keys.substr(from, to - from)) {
+                        drive::Key(key == '\n' ? "Return" : key == '\t' ? "Tab" : std::string(1, key));
+                        PumpUntilIdle();
+                    }
+                };
+                const ListeningView* view = nullptr;
+                type(0, filled);
+                bar.FillIntervals();
+                type(filled, opened);
+                bar.OpenFirstWindows([&] {
+                    view = &frame.Open();
+                    bar.Show("XYZ,5", {});
+                });
+                type(opened, keys.size());
+                EXPECT_TRUE(view->expression.starts_with("IBM"));
+                EXPECT_EQ(bar.SymbolBox()->GetWindowText() + "," + bar.IntervalBox()->GetWindowText(), expression)
+                    << "opened behind " << keys.substr(0, opened) << ", with the list since " << filled;
+            }
+}
+
+TEST(ExpressionBar, AQuestionBeforeTheFirstWindowsEndsWhatWasTyped) {
+    QuietFrame frame;
+    ExpressionBar& bar = *frame.frame->m_expression;
+    bar.ForwardKey('I');
+    bar.OpenFirstWindows([&] {
+        bar.NoteQuestion();
+        frame.Open();
+        bar.Show("XYZ,5", {});
+    });
+    EXPECT_EQ(bar.SymbolBox()->GetWindowText(), "XYZ");
+    EXPECT_FALSE(bar.IsTyping());
 }
