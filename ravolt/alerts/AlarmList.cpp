@@ -4,7 +4,6 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
-#include "platform/ui/include/CurrentKey.h"
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "platform/ui/include/Menu.h"
 #include "ravolt/alerts/AlarmCommands.h"
@@ -110,16 +109,6 @@ void CDlgAlarmManager::Show(bool keepWhole) {
     if (CWnd* window = FromWindowHandle(focusBefore)) window->SetFocus();
     m_reopen = true;
     SaveStateSoon();
-}
-
-// Who looks something up here while he enters an alert goes on with that; Enter would open an old one over it. Only the keys that walk
-// through the list stay.
-BOOL CDlgAlarmManager::PreTranslateMessage(MSG& message) {
-    const bool walks = message.wParam >= VK_PRIOR && message.wParam <= VK_DOWN;
-    CWnd& main = *Frame().GetFrameWindow();
-    if (message.message != WM_KEYDOWN || walks || main.IsWindowEnabled()) return CDialog::PreTranslateMessage(message);
-    HandCurrentKeyTo(main); // which leaves it to the dialog that is open
-    return TRUE;
 }
 
 BOOL CDlgAlarmManager::OnInitDialog() {

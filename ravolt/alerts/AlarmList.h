@@ -23,7 +23,6 @@ public:
     AlarmTree* Tree() const { return m_tree.get(); } // null while it is closed
 
 protected:
-    BOOL PreTranslateMessage(MSG& message) override;
     BOOL OnInitDialog() override;
     void OnOK() override; // Enter shows the selected alert
     void OnCancel() override;

@@ -29,24 +29,8 @@ with Desk() as desk:
     for target in (901, 902, 903):
         desk.sees(f"Last >= {target}.00  ", inside="Alerts*")
 
-    # Who looks at the list while he enters a new one goes on with that.
-    title = desk.sees("Alerts", kind="Dialog")
-    desk.drag((title.left + 100, title.top - 10), (title.left + 600, title.top + 100))
-    desk.click("*XYZ,5 --*")
-    desk.press("ctrl+a")
-    desk.gets_keys("Untriggered Alert on NYSE:XYZ")
-    desk.type("90")
-    desk.click(desk.sees("Last >= 902.00*", inside="Alerts*"))
-    desk.press("BackSpace")
-    desk.type("04")
-    desk.click(desk.sees("Last >= 903.00*", inside="Alerts*"))
-    desk.press("Return")
-    for target in (901, 902, 903, 904):
-        desk.sees(f"Last >= {target}.00  ", inside="Alerts*")
-    desk.sees_no("Untriggered Alert*")
-
     # What he types as an alert's dialog opens goes where it always does from here.
-    desk.click(desk.sees("Last >= 904.00*", inside="Alerts*"), button=3)
+    desk.click(desk.sees("Last >= 902.00*", inside="Alerts*"), button=3)
     desk.menu("Trigger")
     desk.sees("Triggered Alert on NYSE:XYZ")
     desk.type("MSFT\n")
