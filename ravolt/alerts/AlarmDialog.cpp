@@ -243,7 +243,8 @@ CWnd* CDlgAlarmManual::WindowMeantBy(const MSG& message) const {
 
 BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     if (m_asking && message.message == WM_KEYDOWN && message.wParam != VK_ESCAPE) return MessageBeep(), TRUE; // it has been answered
-    if (CWnd* meant = m_unasked ? WindowMeantBy(message) : nullptr) return HandCurrentKeyTo(*meant), TRUE;
+    const bool isMainFree = Frame().GetFrameWindow()->IsWindowEnabled(); // else a question there would take the key for its answer
+    if (CWnd* meant = m_unasked && isMainFree ? WindowMeantBy(message) : nullptr) return HandCurrentKeyTo(*meant), TRUE;
     if (!m_typedAhead.Takes(message)) return CDialog::PreTranslateMessage(message);
     if (message.message == WM_LBUTTONDOWN) GotoDlgCtrl(GetDlgItem(IDOK)); // the toolkit has given the keys to what lies there
     return TRUE;
