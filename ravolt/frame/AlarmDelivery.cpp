@@ -125,8 +125,7 @@ void AlarmDelivery::BindCommands() {
         if (confirmed("Delete all pending alerts?")) m_manager->DeleteAllPending();
     });
     bind(ID_DELETE_TRIGGERED_ALERTS, [=, this] {
-        std::vector<AlarmId> triggered = m_manager->Select(false); // one that fires while the question stands is still to be seen
-        std::erase_if(triggered, [this](AlarmId id) { return m_manager->Fired().contains(id) && !IsAlarmDialogOpen(id); });
+        const std::vector<AlarmId> triggered = m_manager->Select(false); // one that fires while the question stands is still to be seen
         if (confirmed("Delete all triggered alerts?")) m_manager->DeleteAlarms(triggered);
     });
     bind(ID_DELETE_ALL_ALERTS, [=, this] {
