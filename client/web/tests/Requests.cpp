@@ -15,6 +15,7 @@
 
 #include <dlfcn.h>
 #include <netdb.h>
+#include <unistd.h>
 
 using namespace NetworkLib;
 using testing::HasSubstr;
@@ -60,7 +61,6 @@ struct ListReceiver : IHotListContentReciever {
     int32_t count() const override { return 7; }
 };
 
-CEvent s_nameServerAnswers{true};
 constexpr std::string_view kSilentName = "silent.test";
 
 } // namespace
@@ -68,9 +68,9 @@ constexpr std::string_view kSilentName = "silent.test";
 // Takes the place of the system's in this program.
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found) {
     static const auto system = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
-    if (!name || name != kSilentName) return system(name, service, hints, found);
-    s_nameServerAnswers.Wait(INFINITE);
-    return EAI_AGAIN;
+    // Silent for good: libcurl leaves the asking thread behind, and once woken it would run on while the process ends.
+    while (name && name == kSilentName) pause();
+    return system(name, service, hints, found);
 }
 
 TEST_F(Web, TheMarketsCertificateCountsForItsOwnPortAlone) {
@@ -144,17 +144,14 @@ TEST(HttpsLib, ASilentServerIsGivenUpAndTheNextInLineTakesItsPlace) {
 
 TEST(HttpsLib, ANameServerThatIsSilentHoldsUpNobodyElse) {
     CEvent refused;
-    {
-        HttpsLib::Library library(1);
-        const auto start = [&](std::string_view host, uint32_t silenceMs) {
-            return library.start({.url = Format("https://%s:1/", host), .silenceMs = silenceMs}, {[&](HttpsLib::Response response) {
-                                     if (response.result.number == HttpsLib::kCannotConnect) refused.Set();
-                                 }});
-        };
-        const auto unresolved = start(kSilentName, 50), next = start("127.0.0.1", INFINITE), last = start(kSilentName, INFINITE);
-        EXPECT_TRUE(refused.Wait(kPatience / 3));
-    }
-    s_nameServerAnswers.Set();
+    HttpsLib::Library library(1);
+    const auto start = [&](std::string_view host, uint32_t silenceMs) {
+        return library.start({.url = Format("https://%s:1/", host), .silenceMs = silenceMs}, {[&](HttpsLib::Response response) {
+                                 if (response.result.number == HttpsLib::kCannotConnect) refused.Set();
+                             }});
+    };
+    const auto unresolved = start(kSilentName, 50), next = start("127.0.0.1", INFINITE), last = start(kSilentName, INFINITE);
+    EXPECT_TRUE(refused.Wait(kPatience / 3));
 }
 
 TEST(HttpsLib, AnAbortWaitsForTheListenerThatIsBeingCalled) {
