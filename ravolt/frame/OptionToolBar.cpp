@@ -89,13 +89,14 @@ void COptionToolBar::FetchSettings() {
 BOOL COptionToolBar::OnCommandNotice(UINT id, int code, CWnd* control) {
     EOptionView* view = TopMontage();
     const bool chosen = code == (control == &m_picker ? CBN_CLOSEUP : CBN_SELCHANGE);
+    if (control && view && code == CBN_CLOSEUP && GetFocus() == control) view->SetFocus(); // else a symbol typed next would choose here
     if (!control || !chosen || !view) return CFlatToolBar::OnCommandNotice(id, code, control);
     MontageSettings settings = view->Settings();
     if (control == &m_picker) settings.months = m_picker.GetData();
     for (size_t i = 0; i < m_boxes.size(); ++i)
         if (control == &m_boxes[i]) settings.*MontageBoxes()[i].member = m_boxes[i].GetCurSel();
     view->ChangeSettings(settings);
-    if (GetFocus() == control) view->SetFocus();
+    if (GetFocus() == control) view->SetFocus(); // chosen without the list
     return TRUE;
 }
 
