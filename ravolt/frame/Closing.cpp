@@ -110,12 +110,15 @@ void Closing::PrepareExit() {
 
 // The library closes in two stages; the frame goes when both are over.
 void Closing::Step() {
+    constexpr UINT kTimerNextDialog = 1232, kSoon = 20; // ms; many alerts' dialogs may stand open
     int& stage = Globals().m_nCloseStage;
     if (stage == 0 && pArkwellClient->GetParam(Param::BeginClosing)) {
         stage = 1;
         pArkwellClient->SetParam(Param::FinishClosing);
     } else if (stage == 1 && pArkwellClient->GetParam(Param::FinishClosing)) {
-        if (CancelTopDialog()) return; // whoever waits for its answer still counts on his window
+        if (CancelTopDialog()) // whoever waits for its answer still counts on his window
+            return m_frame.StartTimer(
+                kTimerNextDialog, kSoon, [this] { Step(); }, true);
         stage = 2;
         m_frame.FinishClose();
     }
