@@ -22,6 +22,11 @@ void CFoldingDialog::OnShowWindow(BOOL show, UINT status) {
     CDialog::OnShowWindow(show, status);
 }
 
+void CFoldingDialog::OnActivate(UINT how, CWnd* other, BOOL minimized) {
+    if (how != WA_INACTIVE) m_keys.GotKeys();
+    CDialog::OnActivate(how, other, minimized);
+}
+
 BOOL CFoldingDialog::PreTranslateMessage(MSG& message) {
     constexpr UINT kAloneTimer = 6769;
     const CWnd* target = CWnd::FromWindowHandle(message.hwnd);

@@ -11,6 +11,7 @@ public:
 protected:
     BOOL OnInitDialog() override;
     void OnShowWindow(BOOL show, UINT status) override;
+    void OnActivate(UINT how, CWnd* other, BOOL minimized) override;
     BOOL PreTranslateMessage(MSG& message) override; // letters press its buttons, and may have been meant for the next symbol
     virtual UINT FirstButton() const = 0;            // the default, which has the focus
 

@@ -89,6 +89,7 @@ public:
 private:
     bool eventFilter(QObject* to, QEvent* event) override {
         if (event->type() == QEvent::Paint) m_keys.Shown();
+        if (event->type() == QEvent::WindowActivate) m_keys.GotKeys();
         if (event->type() != QEvent::KeyPress || m_answers) return false;
         const auto& key = static_cast<const QKeyEvent&>(*event);
         if (key.key() == Qt::Key_Escape && !m_unasked) return false; // loses nothing

@@ -17,9 +17,10 @@ public:
     };
 
     void Shown() {
-        if (!m_read) m_read = TickCount64() + kReading;
+        if (!m_read) GotKeys();
     }
-    Verdict Judge(char16_t letter) { // 0: another key
+    void GotKeys() { m_read = TickCount64() + kReading; } // perhaps from another window, which hid it
+    Verdict Judge(char16_t letter) {                      // 0: another key
         const uint64_t now = TickCount64();
         const bool isInWord = now < m_lastLetter + m_inWord && letter != m_letter; // the same one again only insists
         if (letter) {
