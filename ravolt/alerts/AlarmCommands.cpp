@@ -1,6 +1,7 @@
 #include "ravolt/alerts/AlarmCommands.h"
 
 #include "ECommon/Globals.h"
+#include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/MDIFrameWnd.h"
@@ -65,11 +66,22 @@ bool AskNewAlarm(const AlarmPreset& preset) {
 
 // ---- Those that exist
 
-static std::map<AlarmId, AlarmState> s_inDialog; // with the state that the dialog shows
+struct OpenAlarm {
+    AlarmState state; // that the dialog shows
+    CDlgAlarmManual* dialog;
+};
+
+static std::map<AlarmId, OpenAlarm> s_inDialog;
 
 bool IsAlarmDialogOpen(AlarmId id) { return s_inDialog.contains(id); }
-bool IsOneShownAsFired() { return std::ranges::count(s_inDialog, AlarmState::kFired, &std::pair<const AlarmId, AlarmState>::second); }
-bool IsShownAsFired(AlarmId id) { return IsAlarmDialogOpen(id) && s_inDialog[id] == AlarmState::kFired; }
+bool IsShownAsFired(AlarmId id) { return IsAlarmDialogOpen(id) && s_inDialog[id].state == AlarmState::kFired; }
+
+// But not one in which he has begun to rearm it.
+void CloseDialogsOfDeleted() {
+    for (const auto& [id, open] : s_inDialog)
+        if (open.state != AlarmState::kPending && !AlarmManager()->Find(id) && open.dialog->GetDefID() != CDlgAlarmManual::IDREARM)
+            open.dialog->PostMessage(WM_CLOSE);
+}
 
 // While the dialog was open, the alert may have fired, been rearmed or gone.
 static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer, const CDlgAlarmManual& dialog) {
@@ -90,25 +102,31 @@ static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer,
     }
 }
 
-// True when the user chose "Go There". The dialog belongs to the frame, so the list stays usable.
-static bool ShowAlarmDialog(AlarmId id, bool isAsked) {
+// The dialog belongs to the frame, so the list stays usable.
+static void ShowAlarmDialog(AlarmId id, bool isAsked, const std::function<void()>& goThere) {
     const CAlarm* found = AlarmManager() ? AlarmManager()->Find(id) : nullptr;
-    if (!found || !s_inDialog.emplace(id, found->m_state).second) return false;
+    if (!found) return;
+    if (const auto open = s_inDialog.find(id); open != s_inDialog.end()) {
+        if (isAsked) open->second.dialog->SetForegroundWindow(); // others may hide it
+        return;
+    }
     CAlarm shown = *found;
     shown.m_nPriceType = AlarmManager()->PriceTypeOf(id);
     const auto mode = shown.IsPending() ? CDlgAlarmManual::kPending : CDlgAlarmManual::kTriggered;
     CDlgAlarmManual dialog(mode, AlarmManager()->SymbolOf(id)->m_strExpr, shown, shown.TargetText(), Frame().GetFrameWindow());
     if (!isAsked) dialog.OpenUnasked();
+    s_inDialog[id] = {shown.m_state, &dialog};
 
     bool applied = false;
     const auto apply = [&](int answer) {
         if (std::exchange(applied, true)) return;
         if (CAlarmManager* manager = AlarmManager()) ApplyAnswer(*manager, shown, answer, dialog);
+        // A newer dialog may keep this one's loop running for hours.
+        s_inDialog.erase(id);
+        if (dialog.WantsWorkspace()) PostFunction(goThere);
     };
     dialog.WhenAnswered(apply);
     apply(dialog.DoModal()); // for one that has ended without an answer
-    s_inDialog.erase(id);    // only now, so that its next dialog does not open inside the loop of this one
-    return dialog.WantsWorkspace();
 }
 
 static void Open(AlarmId id, int32_t actions, bool isAsked) {
@@ -119,7 +137,10 @@ static void Open(AlarmId id, int32_t actions, bool isAsked) {
         if (where & kOpenAlertSymbol) Frame().ShowExpressionInToolbar(symbol, {.apply = true});
     };
     go(actions);
-    if ((actions & kOpenAlertDialog) && ShowAlarmDialog(id, isAsked)) go(kOpenAlertWorkspace | kOpenAlertSymbol);
+    const auto goThere = [go] {
+        if (!IsProgramClosing()) go(kOpenAlertWorkspace | kOpenAlertSymbol);
+    };
+    if (actions & kOpenAlertDialog) ShowAlarmDialog(id, isAsked, goThere);
 }
 
 void ShowAlarm(AlarmId id, int32_t actions) { Open(id, actions, true); }

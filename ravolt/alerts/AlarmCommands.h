@@ -19,6 +19,6 @@ bool AskNewAlarm(const AlarmPreset& preset); // windows call it through Frame()
 void ShowAlarm(AlarmId id, int32_t actions);
 void TellFired(AlarmId id); // in its dialog, which he hasn't asked for
 bool IsAlarmDialogOpen(AlarmId id);
+void CloseDialogsOfDeleted();
 bool IsShownAsFired(AlarmId id); // not so one that has fired under its open dialog
-bool IsOneShownAsFired();
-bool IsProgramClosing(); // dialogs then end by themselves, unseen
+bool IsProgramClosing();         // dialogs then end by themselves, unseen

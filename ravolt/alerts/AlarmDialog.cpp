@@ -6,7 +6,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Button.h"
-#include "platform/ui/include/CurrentKey.h"
+#include "platform/ui/include/ClickBehind.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/MDIFrameWnd.h"
@@ -28,10 +28,13 @@
 
 namespace {
 
+constexpr int kTitleBar = 32; // at most
 constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000;
 
 StoredPlacement s_placement;
-HWND s_unasked = 0; // the dialog that may stay open beside others
+std::vector<HWND> s_unasked; // the dialogs that may stay open beside others
+uint64_t s_openedAt = 0;     // the last of them
+int s_unseen = 0;            // opened since somebody pressed anything
 bool s_expanded = false;
 
 std::string StatePath() { return PathJoin(GetUserFolder(), "AlertDialog.dat"); }
@@ -47,8 +50,6 @@ std::string Caption(CDlgAlarmManual::Mode mode, const std::string& symbol) {
     return (mode == CDlgAlarmManual::kTriggered ? "Triggered Alert on " : "Untriggered Alert on ") + symbol;
 }
 
-const char* MoreOrLess() { return s_expanded ? "<< Less" : ">> More"; }
-
 // Not with its contract, but with a split: since then the name means another option.
 bool EndedWithSplit(const std::string& symbol, const CAlarm& alarm) {
     ETime lastDay;
@@ -61,7 +62,26 @@ std::span<DlgRow> FoldedRows(std::vector<DlgRow>& rows) {
             std::ranges::find(rows, DlgRow::kButtons, &DlgRow::kind)};
 }
 
+bool IsNear(CPoint a, CPoint b) { return std::abs(a.x - b.x) < kTitleBar && std::abs(a.y - b.y) < kTitleBar; }
+
+// From the first window's corner to one that none has, so that one sees at least how many there are.
+CPoint StepDown(CSize size, const CRect& screen, const std::vector<CRect>& taken) {
+    const CPoint top = screen.TopLeft() + CSize(0, kTitleBar); // the desktop draws it above the rectangle
+    const CSize room{std::max(screen.right - top.x - size.cx, 1), std::max(screen.bottom - top.y - size.cy, 1)};
+    const CPoint start = taken.front().TopLeft() - top;
+    CPoint corner = taken.front().TopLeft();
+    const auto isTaken = [&](const CRect& other) { return IsNear(other.TopLeft(), corner); };
+    for (int down = kTitleBar; down <= int(taken.size()) * kTitleBar && std::ranges::any_of(taken, isTaken); down += kTitleBar)
+        corner = top + CSize((start.x + down) % room.cx, (start.y + down) % room.cy);
+    return corner;
+}
+
 } // namespace
+
+bool AreManyFiredUnseen() {
+    constexpr int kMany = 5;
+    return !s_unasked.empty() && LastPress() == s_openedAt && s_unseen >= kMany;
+}
 
 void LoadAlertDialogState() {
     s_placement = {};
@@ -98,11 +118,10 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
                                .showDialog = alarm.Delivers(ALARM_EVENT_DIALOG),
                                .playSound = alarm.Delivers(ALARM_EVENT_SOUND),
                                .sendEmail = alarm.Delivers(ALARM_EVENT_EMAIL)},
-      m_rows(MakeRows()) {
+      m_expanded(s_expanded), m_rows(MakeRows()) {
     SetRows(m_rows, &m_values);
     m_helpContext = kAlertHelpTopic;
     if (s_placement.IsKnown()) m_place = NotCentered;
-    if (const CWnd* active = GetActiveWindow()) m_below = active->m_hWnd;
 
     const auto bind = [this](UINT id, auto action) { BindCommand(id, id, CN_COMMAND, [action](UINT) { return action(), TRUE; }); };
     // The click that gives it the keys means all of the old target, as Tab does. Its own work comes first. What was typed before the
@@ -132,6 +151,8 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
 }
 
 CDlgAlarmManual::~CDlgAlarmManual() = default;
+
+const char* CDlgAlarmManual::MoreOrLess() const { return m_expanded ? "<< Less" : ">> More"; }
 
 std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
     using namespace dlg;
@@ -167,7 +188,7 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
             Push(kMoreLess, MoreOrLess()), Push(kShowSymbol, "Show Symbol"), Push(IDOK, "OK"),
             m_mode == kTriggered ? Push(IDREARM, "&Rearm") : Push(IDCANCEL, "Cancel")});
     // clang-format on
-    for (DlgRow& row : FoldedRows(rows)) row.hidden = !s_expanded;
+    for (DlgRow& row : FoldedRows(rows)) row.hidden = !m_expanded;
     return rows;
 }
 
@@ -203,8 +224,6 @@ BOOL CDlgAlarmManual::OnInitDialog() {
     EnableSoundFile(prefs.m_bDoSoundAlert && m_values.playSound);
     if (CWnd* headline = GetDlgItem(kHeadline)) headline->SetFont(&m_headlineFont);
     if (const CBitmap* picture = LoadBitmap("play-sound", 16)) static_cast<CButton*>(GetDlgItem(kTest))->SetBitmap(*picture);
-    s_placement.MoveToCorner(*this);
-    MoveAside();
     if (m_mode == kTriggered) SetTimer(kDayTimer, kDayTimerMs, [this] { FollowDay(); });
 
     UpdateData();
@@ -217,36 +236,26 @@ BOOL CDlgAlarmManual::OnInitDialog() {
 
 void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
     if (show && m_unasked) { // nobody has seen it before
-        s_unasked = m_hWnd;
+        s_unasked.push_back(m_hWnd);
         m_typedAhead.Begin();
+        s_unseen = LastPress() == s_openedAt ? s_unseen + 1 : 1;
         NotePress();
+        s_openedAt = LastPress();
+    }
+    if (show) { // with all its texts, so its size is known
+        s_placement.MoveToCorner(*this);
+        MoveAside();
+        m_opened = GetWindowRect().TopLeft();
     }
     CDialog::OnShowWindow(show, status);
 }
 
-// The window that a key was meant for, or null. In its first moment nobody can have meant the dialog, unless he answers it; later he still
-// means the main window with what he types on a button.
-CWnd* CDlgAlarmManual::WindowMeantBy(const MSG& message) const {
-    constexpr UINT kWrites[][2] = {{VK_BACK, VK_BACK}, {'0', 'Z'}, {VK_NUMPAD0, VK_DIVIDE}, {VK_OEM_1, VK_OEM_7}};
-    constexpr UINT kStay[] = {VK_RETURN, VK_ESCAPE, VK_SPACE, VK_TAB, VK_SHIFT, VK_CONTROL, VK_MENU}; // an answer, or nothing by itself
-    const bool isKey = message.message == WM_KEYDOWN, isKeyWithAlt = message.message == WM_SYSKEYDOWN;
-    const bool writes =
-        isKey && std::ranges::any_of(kWrites, [&](const auto& keys) { return message.wParam >= keys[0] && message.wParam <= keys[1]; });
-    CWnd *main = Frame().GetFrameWindow(), *below = FromWindowHandle(m_below);
-    if (!m_typedAhead.HoldsBack()) return writes && dynamic_cast<const CButton*>(FromWindowHandle(message.hwnd)) ? main : nullptr;
-    const bool stays = std::ranges::find(kStay, message.wParam) != std::end(kStay);
-    if (!(isKey || isKeyWithAlt) || stays) return nullptr;
-    if (m_typedAhead.HasTakenClick()) return writes && !IsKeyPressed(VK_CONTROL) ? main : nullptr; // others meant what he has clicked
-    const bool isList = dynamic_cast<const CDialog*>(below); // which leaves to the main window what is typed
-    return below && !(writes && isList) ? below : main;
-}
-
 BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     if (m_asking && message.message == WM_KEYDOWN && message.wParam != VK_ESCAPE) return MessageBeep(), TRUE; // it has been answered
-    const bool isMainFree = Frame().GetFrameWindow()->IsWindowEnabled(); // else a question there would take the key for its answer
-    if (CWnd* meant = m_unasked && isMainFree ? WindowMeantBy(message) : nullptr) return HandCurrentKeyTo(*meant), TRUE;
     if (!m_typedAhead.Takes(message)) return CDialog::PreTranslateMessage(message);
-    if (message.message == WM_LBUTTONDOWN) GotoDlgCtrl(GetDlgItem(IDOK)); // the toolkit has given the keys to what lies there
+    const bool isClick = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
+    if (isClick || message.message == WM_RBUTTONDOWN) GotoDlgCtrl(GetDlgItem(IDOK)); // the toolkit has given the keys to what lies there
+    if (isClick && m_unasked) ClickBehind(*this, message.pt);
     return TRUE;
 }
 
@@ -255,34 +264,57 @@ void CDlgAlarmManual::OnSysCommand(UINT command, LPARAM lParam) {
     if (!m_typedAhead.HoldsBack()) CDialog::OnSysCommand(command, lParam);
 }
 
-// Over a fired one's dialog it would hide what has happened, and show two buttons named OK.
+// Beside the fired ones that stand open. Over one of them it would hide what has happened, and take the target that he is about to type
+// there. One that fires now leaves the alert list in sight, too, if he works there.
 void CDlgAlarmManual::MoveAside() {
-    const CWnd* older = FromWindowHandle(s_unasked);
-    if (!older || !older->IsWindowVisible()) return;
-    const CRect taken = older->GetWindowRect(), now = GetWindowRect(), screen = GetMonitorRect(taken.CenterPoint());
-    const int left = taken.left - now.Width();
-    m_aside = CPoint{left >= screen.left ? left : std::min(taken.right, screen.right - now.Width()), now.top};
-    SetWindowPos(nullptr, m_aside->x, m_aside->y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    std::vector<CRect> taken;
+    for (const HWND dialog : s_unasked)
+        if (const CWnd* open = FromWindowHandle(dialog); open->IsWindowVisible()) taken.push_back(open->GetWindowRect());
+    if (const CWnd* active = GetActiveWindow(); m_unasked && active && active != Frame().GetFrameWindow())
+        taken.push_back(active->GetWindowRect());
+    if (taken.empty()) return;
+    const CRect now = GetWindowRect(), screen = GetMonitorRect(now.CenterPoint());
+    std::vector<int> lefts{now.left};
+    for (const CRect& other : taken) lefts.insert(lefts.end(), {other.left - now.Width(), other.right});
+    const auto isFree = [&](int left) {
+        const CRect place(CPoint{left, now.top}, now.Size());
+        const auto isOver = [&](const CRect& other) { return CRect().IntersectRect(place, other); };
+        return left >= screen.left && place.right <= screen.right && std::ranges::none_of(taken, isOver);
+    };
+    const auto free = std::ranges::find_if(lefts, isFree);
+    const CPoint corner = free != lefts.end() ? CPoint{*free, now.top} : StepDown(now.Size(), screen, taken);
+    SetWindowPos(nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+// Where he has put it the next ones open. The desktop, too, may move it a little as it opens.
+void CDlgAlarmManual::OnMove(int x, int y) {
+    if (const CPoint now = GetWindowRect().TopLeft(); m_opened && IsWindowVisible() && !IsNear(now, *m_opened)) {
+        s_placement.TakeFrom(*this);
+        m_opened = now;
+    }
+    CDialog::OnMove(x, y);
 }
 
 void CDlgAlarmManual::OnDestroy() {
-    if (GetWindowRect().TopLeft() != m_aside) s_placement.TakeFrom(*this);
+    if (!s_placement.IsKnown()) s_placement.TakeFrom(*this);
+    std::erase(s_unasked, m_hWnd);
     CDialog::OnDestroy();
 }
 
 void CDlgAlarmManual::OnMoreLess() {
-    s_expanded = !s_expanded;
+    s_expanded = m_expanded = !m_expanded;
     for (const DlgRow& row : FoldedRows(m_rows))
-        if (row.id) GetDlgItem(row.id)->ShowWindow(s_expanded ? SW_SHOW : SW_HIDE);
+        if (row.id) GetDlgItem(row.id)->ShowWindow(m_expanded ? SW_SHOW : SW_HIDE);
     SetDlgItemText(kMoreLess, MoreOrLess());
     FitAgain();
 }
 
 void CDlgAlarmManual::FitAgain() {
-    s_placement.TakeFrom(*this);
+    StoredPlacement here;
+    here.TakeFrom(*this);
     SetWindowPos(nullptr, 0, 0, 1, 1, SWP_NOMOVE | SWP_NOZORDER); // fitting never makes it narrower
     FitContent();
-    s_placement.MoveToCorner(*this); // it may have grown over the desktop's edge
+    here.MoveToCorner(*this); // it may have grown over the desktop's edge
 }
 
 void CDlgAlarmManual::EnableSoundFile(bool enable) {

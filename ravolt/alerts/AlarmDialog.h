@@ -32,7 +32,7 @@ public:
     // DoModal returns only when the dialogs opened after this one have ended too; this tells the answer at once.
     void WhenAnswered(std::function<void(int answer)> tell) { m_tellAnswer = std::move(tell); }
 
-    // It blocks nothing then, and hands on what was typed for another window.
+    // It blocks nothing then, and leaves the keys where they are.
     void OpenUnasked() {
         m_unasked = true;
         m_blocksOwner = false;
@@ -51,6 +51,7 @@ protected:
     void OnOK() override;
     void OnCancel() override;
     void OnDestroy() override;
+    void OnMove(int x, int y) override;
     BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
 
 private:
@@ -61,8 +62,8 @@ private:
     };
 
     std::vector<DlgRow> MakeRows() const;
+    const char* MoreOrLess() const;
     void MoveAside();
-    CWnd* WindowMeantBy(const MSG& message) const;
     std::string Headline() const;
     void FollowDay(); // yesterday's time gets its date
     void EnableSoundFile(bool enable);
@@ -86,6 +87,7 @@ private:
     std::string m_symbol;
     CAlarm m_alarm;
     Values m_values, m_atOpening;
+    bool m_expanded;
     std::vector<DlgRow> m_rows;
     CFont m_headlineFont{LOGFONT{.lfHeight = -18, .lfWeight = 700}};
     std::unique_ptr<AlarmQuote> m_quote; // of a new alert's symbol, once a target has been typed
@@ -97,9 +99,10 @@ private:
     bool m_asking = false; // for the symbol's quote
     TypedAhead m_typedAhead;
     bool m_unasked = false;
-    HWND m_below = 0;              // had the keys before
-    std::optional<CPoint> m_aside; // of an older one
+    std::optional<CPoint> m_opened; // where
 };
+
+bool AreManyFiredUnseen(); // their dialogs stand open, and no key or click has come since
 
 // Its place and whether it is expanded, in AlertDialog.dat
 void LoadAlertDialogState();

@@ -89,6 +89,7 @@ void CDlgAlarmManager::SaveStateSoon() {
 
 void CDlgAlarmManager::Open(bool keepWhole) {
     Show(keepWhole);
+    SetForegroundWindow();
     if (m_tree) m_tree->SetFocus(); // or the next key, such as Alt+F4, would mean the frame
 }
 
@@ -218,10 +219,18 @@ void CDlgAlarmManager::Run(UINT command, const std::vector<AlarmId>& ids) {
 // A double click, as Enter. Its dialog opens after the tree has finished with the click: the item may be gone when the dialog ends.
 void CDlgAlarmManager::OnDoubleClick(NMHDR&, LRESULT& result) {
     result = TRUE;
-    OnOK();
+    ShowSelected();
 }
 
+// Whoever is just entering an alert, and has looked something up here, means that one with Enter.
 void CDlgAlarmManager::OnOK() {
+    if (CWnd* main = Frame().GetFrameWindow(); !main->IsWindowEnabled())
+        main->SetForegroundWindow(); // the dialog that blocks it comes in its place
+    else
+        ShowSelected();
+}
+
+void CDlgAlarmManager::ShowSelected() {
     PostFunction([id = SelectedAlarm()] { ShowAlarm(id, Prefs().m_alertState[kAlertOpenActions]); });
 }
 

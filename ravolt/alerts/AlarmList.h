@@ -45,6 +45,7 @@ private:
     UINT MenuFor(TreeItem* item) const;
     AlarmId SelectedAlarm() const;
     void OnDoubleClick(NMHDR&, LRESULT& result);
+    void ShowSelected();
     void OnTreeKey(NMHDR& notice, LRESULT& result);
     void Run(UINT command, const std::vector<AlarmId>& ids);
     void ChooseFont();

@@ -14,14 +14,16 @@ public:
         m_noClickUntil = TickCount64() + kSeen;
     }
     bool HoldsBack() const { return TickCount64() < m_closedUntil; }
-    bool HasTakenClick() const { return m_hasTakenClick; } // what is typed behind it means what it would have chosen
     // True for a key or click that was still meant for another window; his fingers have to pause first.
     bool Takes(const MSG& message) {
-        constexpr uint64_t kPause = 500; // ms, longer than between two letters
-        if (message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK) {
-            const bool isBlind = TickCount64() < m_noClickUntil && IsKeyPressed(VK_LBUTTON); // tests and `suite drive` hold none down
-            if (!isBlind) m_closedUntil = 0;                                                 // he has seen the dialog, and works in it
-            m_hasTakenClick |= isBlind;
+        constexpr uint64_t kPause = 500, kDoubleClick = 400; // ms; the first is longer than between two letters
+        if (message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK || message.message == WM_RBUTTONDOWN) {
+            const bool isHeld = IsKeyPressed(VK_LBUTTON) || IsKeyPressed(VK_RBUTTON); // not by tests and `suite drive`
+            const bool isBlind = TickCount64() < m_noClickUntil && isHeld;
+            if (isBlind)
+                m_noClickUntil = std::max(m_noClickUntil, TickCount64() + kDoubleClick);
+            else
+                m_closedUntil = 0; // he has seen the dialog, and works in it
             return isBlind;
         }
         if (!HoldsBack() || (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN)) return false;
@@ -33,5 +35,4 @@ public:
 
 private:
     uint64_t m_closedUntil = 0, m_noClickUntil = 0;
-    bool m_hasTakenClick = false;
 };

@@ -89,7 +89,7 @@ void AlarmDelivery::Housekeeping() {
     if (!m_mails->Size() && std::exchange(m_showsMailTrouble, false)) m_frame.SetMessageText(kIdleMessage);
 
     if (!m_waitedSeconds) {
-        if (!m_displaying && NextToDisplay()) m_frame.PostMessage(WM_REQUEST_ATTENTION); // it was passed over while its dialog was open
+        if (NextToDisplay()) m_frame.PostMessage(WM_REQUEST_ATTENTION); // it was passed over while its dialog was open
         return;
     }
     if (IsUserFree() || m_manager->Fired().empty()) return EndAttention();
@@ -167,6 +167,7 @@ LRESULT AlarmDelivery::SuggestAlertDeliveryPage(WPARAM, LPARAM) {
 // Nothing is delivered before it is on disk, or saving has at least been tried.
 void AlarmDelivery::OnAlarmsSaved(bool fired) {
     TellOnceIfUnsaved(!m_manager->HasFailedToSave(), m_toldAlertsUnsaved, "The alerts", m_manager->Path());
+    CloseDialogsOfDeleted();
     if (!fired) return;
     QueueMails();
     m_frame.PostMessage(WM_REQUEST_ATTENTION);
@@ -189,7 +190,8 @@ void AlarmDelivery::SettleOwedMails() {
     m_queuedMails.clear();
 }
 
-bool AlarmDelivery::IsUserFree() const { return !IsOneShownAsFired() && m_frame.m_interruptions->AreWelcome(); }
+// Over night the screen would fill with dialogs.
+bool AlarmDelivery::IsUserFree() const { return !AreManyFiredUnseen() && m_frame.m_interruptions->AreWelcome(); }
 
 LRESULT AlarmDelivery::OnRequestAttention(WPARAM, LPARAM) {
     if (!m_manager || m_manager->Fired().empty()) return 0;
@@ -237,10 +239,9 @@ const CAlarm* AlarmDelivery::NextToDisplay() const {
     return next;
 }
 
-// One after another, the oldest first. What fires under a dialog joins the running pass. The answer to one dialog is a key or click, too,
-// and the next may be meant for something else.
+// One after another, the oldest first. While he goes on beside an open dialog, the next comes, too: he may leave the first for hours. The
+// answer to one dialog is a key or click, too, and the next may be meant for something else.
 void AlarmDelivery::DisplayAlarms() {
-    if (std::exchange(m_displaying, true)) return;
     const HWND frame = m_frame.m_hWnd;
     while (m_manager && !IsProgramClosing() && NextToDisplay()) {
         if (!IsUserFree()) {
@@ -255,7 +256,6 @@ void AlarmDelivery::DisplayAlarms() {
             m_manager->MarkSeen(alarm.m_id);
         if (!IsWindow(frame)) return; // and this object has gone with it
     }
-    m_displaying = false;
 }
 
 // ---- Trouble

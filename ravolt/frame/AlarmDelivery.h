@@ -48,7 +48,6 @@ private:
     std::set<std::string> m_queuedMails; // the ids that the queue has got and their alerts still carry
     ETime m_shownDay;                    // on which the list's times were last written
     std::optional<int> m_waitedSeconds;  // since an alert fired while the user was elsewhere or busy
-    bool m_displaying = false;
     bool m_toldAlertsUnsaved = false, m_toldMailsUnsaved = false;
     bool m_showsMailTrouble = false; // in the status bar
 };

@@ -8,7 +8,6 @@
 #include "platform/ui/include/Notice.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/alerts/AlarmCommands.h"
-#include "ravolt/alerts/AlarmDialog.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
 
@@ -31,8 +30,7 @@ bool Interruptions::AreWelcome() const {
     const uint64_t pause = isTyping ? kPauseWhileTyping : kSettledPause;
     if (IsMenuOpen() || IsListOpen() || CWnd::GetCapture() || TickCount64() - LastPress() < pause) return false;
     const CWnd* active = CWnd::GetActiveWindow();
-    // The alert list and floating bars are its own. A fired alert's dialog is answered before anything else comes, or he works beside it.
-    const bool isOwn = active && active->GetOwner() == &m_frame && !dynamic_cast<const CDlgAlarmManual*>(active);
+    const bool isOwn = active && active->GetOwner() == &m_frame; // the alert list, a floating bar or a fired alert's dialog
     return m_frame.IsAppActive() && m_frame.IsWindowEnabled() && (active == &m_frame || isOwn);
 }
 

@@ -1,5 +1,7 @@
 """An alert's dialog waits for whoever types, and when he has stopped for long, it takes nothing from him: he goes on where he was."""
-from desk import Desk
+import time
+
+from desk import AIM, Desk
 
 with Desk() as desk:
     def set_alert():
@@ -69,7 +71,22 @@ with Desk() as desk:
     desk.click(volume("MSFT"))
     desk.press("Delete")
     desk.sees_no("MSFT", inside="Watch List")
-    desk.click(desk.sees("OK", inside=fired))
+
+    # Nor has it the keys behind a click on what it tells. Only its boxes take them.
+    desk.click("Value:", inside=fired)
+    desk.type("BUSY\n")
+    desk.sees("*BUSY,5 --*")
+    desk.click("1.00", inside=fired)
+    desk.gets_keys(fired)
+
+    # It may stay there: the next one comes, too.
+    desk.click("*,5 --*")
+    set_alert()
+    desk.thaw("market")
+    for left in 2, 1:
+        desk.until(lambda: len([window for window in desk.screen() if window.depth == 0 and window.text == fired]) == left, f"{left} dialogs")
+        time.sleep(AIM)
+        desk.click(desk.sees("OK", inside=fired))
     desk.sees_no(fired)
 
     type_around_alert(begin_cell, "Q\n")

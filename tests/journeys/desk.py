@@ -400,11 +400,8 @@ class Desk:
     def point(self, target, inside=None):
         if not isinstance(target, str):
             return target.middle if isinstance(target, Thing) else target
-        self.sees(target, inside=inside)
-        if inside and [thing for thing in self.screen() if thing.depth == 0 and fnmatchcase(thing.text, inside)]:
-            self.gets_keys(inside)  # a dialog that opens is on its way to its place until then
 
-        def aim():  # lines move while their quotes come
+        def aim():  # lines move while their quotes come, and dialogs as they open
             place = self.sees(target, inside=inside).middle
             time.sleep(AIM)
             return place in [thing.middle for thing in self.find(target, inside=inside)] and place

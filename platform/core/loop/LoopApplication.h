@@ -1,4 +1,4 @@
-// Lets an application object of the toolkit carry the suite's messages: before the loop dispatches a key or a click, everything posted
+// Lets an application object of the toolkit carry the suite's messages: before the loop dispatches input, everything posted
 // up to then is delivered. A program with windows runs on LoopApplication<QApplication>, one without on CCoreApplication.
 #pragma once
 #include <QCoreApplication>

@@ -5,8 +5,10 @@
 #include "platform/ui/dialogs/OwnerBlock.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/window/BorrowedKeys.h"
 #include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
+#include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
 #include <QEvent>
@@ -125,7 +127,14 @@ int DialogEngine::RunModal(CWnd* owner) {
         if (s_innermost == this) Idle(above);
     });
     DialogEngine* const outer = std::exchange(s_innermost, this);
-    if (!m_dialog.m_hidden) m_dialog.ShowWindow(SW_SHOW);
+    if (!m_dialog.m_blocksOwner) LeaveKeys(*m_dialog.Peer()->Widget());
+    QWidget* const active = WindowWithKeys();
+    if (!m_dialog.m_hidden) m_dialog.ShowWindow(m_dialog.m_blocksOwner ? SW_SHOW : SW_SHOWNA);
+    constexpr int kUntilActive = 200;
+    if (!m_dialog.m_blocksOwner && IsOnWayland() && active && active->windowType() == Qt::Dialog) // it would hide where he works
+        QTimer::singleShot(kUntilActive, active, [active] {
+            if (active->isVisible()) BringForward(*active);
+        });
     if (!m_ended && !m_gone) loop.exec();
     s_innermost = outer;
     RemoveIdleHook(idle);

@@ -2,7 +2,9 @@
 
 #include "platform/ui/dialogs/DialogEngine.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/window/BorrowedKeys.h"
 #include "platform/ui/window/Input.h"
+#include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -29,6 +31,8 @@ OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog), m_befor
     }
     qApp->installEventFilter(this);
     s_blocks.push_back(this);
+    constexpr int kLookMs = 250;
+    if (!m_blocked.empty() && !IsOnWayland()) startTimer(kLookMs);
 
     static const auto s_arrival = connect(qApp, &QGuiApplication::focusWindowChanged, [](const QWindow* window) {
         if (window && window->isVisible()) s_keysAwaited.clear();
@@ -109,14 +113,47 @@ bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
     if (event->type() == QEvent::WindowActivate && widget->isWindow() && IsBeside(*widget)) m_before = widget;
     if (s_blocks.empty() || s_blocks.back() != this) return false; // the newest sees to all
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) return PassKeyOn(*widget, *event);
-    if (event->type() != QEvent::WindowActivate || !widget->isWindow() || &Front(*widget) == widget) return false;
+    if (event->type() != QEvent::WindowActivate || !widget->isWindow()) return false;
+    if (&Front(*widget) == widget) return KeepInSight(*widget), false;
     QTimer::singleShot(0, widget, [widget] {
         QWidget& dialog = Front(*widget);
         if (&dialog == widget || !dialog.isVisible()) return;
-        dialog.raise();
+        BringForward(dialog);
         dialog.activateWindow();
     });
     return false;
+}
+
+static bool HasBoxes(const QWidget& dialog) {
+    const QList<QWidget*> parts = dialog.findChildren<QWidget*>();
+    return std::ranges::any_of(parts, [](const QWidget* part) {
+        const WindowPeer* peer = WindowPeer::Of(part);
+        return part->isVisible() && peer && TakesTyping(peer->Wnd());
+    });
+}
+
+// The main window would seem dead if one that stays usable hid the question that blocks it.
+void OwnerBlock::KeepInSight(const QWidget& activated) {
+    const auto blocks = std::views::reverse(s_blocks);
+    const auto newest = std::ranges::find_if(blocks, [](const OwnerBlock* block) { return !block->m_blocked.empty(); });
+    if (newest == blocks.end() || !(*newest)->m_dialog || !(*newest)->m_dialog->isVisible()) return;
+    QWidget& question = *(*newest)->m_dialog;
+    const auto area = [](const QRect& rect) { return rect.width() * rect.height(); };
+    const QRect place = question.frameGeometry();
+    QRect over = activated.frameGeometry();
+    if (IsOnWayland()) {
+        if (HasBoxes(question)) return;    // what comes forward takes the keys, and he may type in another one's
+        over.moveTopLeft(place.topLeft()); // it may be there
+    }
+    const bool isHidden = area(place & over) > area(place) * 3 / 4;
+    if (&question != &activated && isHidden) QTimer::singleShot(0, &question, [&question] { BringForward(question); });
+}
+
+// A click may raise a window that leaves the keys where they are. Nothing tells of that.
+void OwnerBlock::timerEvent(QTimerEvent*) {
+    if (QGuiApplication::applicationState() != Qt::ApplicationActive) return;
+    for (QWidget* top : QApplication::topLevelWidgets())
+        if (top->isVisible() && LeavesKeys(*top) && &Front(*top) == top) KeepInSight(*top);
 }
 
 void OwnerBlock::GiveKeysBack(const QWidget& dialog) {

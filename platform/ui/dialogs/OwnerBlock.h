@@ -16,12 +16,14 @@ public:
     void Lift(); // before the dialog goes, so that its owner can take the focus
     QWidget* Dialog() const { return m_dialog; }
     bool eventFilter(QObject* object, QEvent* event) override;
+    void timerEvent(QTimerEvent*) override;
 
 private:
     void Block(CWnd& wnd);
     bool IsBeside(QWidget& window) const;
     static OwnerBlock* NewestOver(HWND window);
     static QWidget& Front(QWidget& window);
+    static void KeepInSight(const QWidget& activated);
     static bool PassKeyOn(QWidget& widget, QEvent& event);
     void GiveKeysBack(const QWidget& dialog);
 

@@ -8,8 +8,8 @@ uint32_t ActivityCount();
 void NoteActivity(); // something else of that kind, such as a command from another program
 
 // What opens by itself asks both, or it takes what the user's fingers mean for something else.
-uint64_t LastPress(); // of a key or a mouse button in any window, dialog or menu, or what brought one the keys, as TickCount64() counts; a
-                      // button's ends as it is let go
+uint64_t LastPress(); // of a key or a mouse button, or turn of the wheel, in any window, dialog or menu, or what brought one the keys, as
+                      // TickCount64() counts; a button's ends as it is let go
 void NotePress();     // a dialog opens unasked: the user has to see it first
 constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest
 bool IsMenuOpen();

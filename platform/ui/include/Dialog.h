@@ -56,7 +56,7 @@ public:
     CSize m_minSize;       // pixels
     bool m_hidden = false; // stays so until someone shows it
     bool m_sizeable = false;
-    bool m_blocksOwner = true; // a modal one
+    bool m_blocksOwner = true; // a modal one; else it leaves the keys where they are, too
     UINT m_helpContext = 0;
 
     BOOL PreTranslateMessage(MSG& message) override;

@@ -277,6 +277,33 @@ TEST_F(Dialogs, ThatBlockNothingGiveTheKeysBackToWhereTheirUserWasLast) {
     EXPECT_TRUE(PumpFor(5000, [&] { return CWnd::GetActiveWindow() == &frame; }));
 }
 
+// The test's display gives the keys to every new window, as some desktops do.
+TEST_F(Dialogs, ThatBlockNothingGetKeysOnlyForTheirBoxes) {
+    CWnd frame;
+    CEdit below;
+    ASSERT_TRUE(frame.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
+    ASSERT_TRUE(below.Create(WS_VISIBLE, {0, 0, 100, 24}, &frame, 1));
+    below.SetFocus();
+    ASSERT_TRUE(PumpFor(5000, [&] { return CWnd::GetActiveWindow() == &frame; }));
+    ParamDialog dialog(params, &frame);
+    dialog.m_blocksOwner = false;
+    Run(dialog, [&](ParamDialog&) {
+        const auto type = [&](UINT clicked, const char* keys) {
+            MSG message{dialog.GetDlgItem(clicked)->m_hWnd, WM_LBUTTONDOWN};
+            dialog.PreTranslateMessage(message);
+            Type(keys);
+        };
+        type(IDCANCEL, "a");
+        EXPECT_EQ(below.GetWindowText(), "a");
+        type(1120, "xy");
+        EXPECT_EQ(dialog.GetDlgItemText(1120), "xyabc");
+        below.SetFocus();
+        type(IDCANCEL, "b");
+        EXPECT_EQ(below.GetWindowText(), "ab");
+        dialog.EndDialog(1);
+    });
+}
+
 TEST_F(Dialogs, TakeTheKeysBackFromTheirOwners) {
     CWnd frame;
     ASSERT_TRUE(frame.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));

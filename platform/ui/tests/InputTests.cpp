@@ -3,6 +3,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
 #include "platform/ui/include/Activity.h"
+#include "platform/ui/include/ClickBehind.h"
 #include "platform/ui/include/PassiveWnd.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/window/ControlPeer.h"
@@ -186,6 +187,26 @@ TEST_F(Input, AKeyCountsAsPressedForTheMessagesBeforeIt) {
                                 Qt::HighEventPriority);
     ASSERT_TRUE(PumpFor(10000, [&] { return pressed.has_value(); }));
     EXPECT_GT(*pressed, before);
+}
+
+TEST_F(Input, AClickGoesThroughToTheWindowRightBehind) {
+    frame.MoveWindow(40, 50, 300, 200);
+    Listener list;
+    ASSERT_TRUE(list.Create("", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {140, 50, 240, 150}, &frame));
+    CWnd dialog;
+    ASSERT_TRUE(dialog.Create("", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {40, 50, 400, 300}, &frame));
+    PumpUntilIdle();
+    frame.log.clear();
+    list.log.clear();
+    const auto click = [&](Listener& over, CPoint point) {
+        over.ClientToScreen(point);
+        ClickBehind(dialog, point);
+    };
+    click(frame, {7, 9});
+    click(list, {5, 6});
+    click(frame, {500, 9});
+    EXPECT_EQ(frame.log, (Log{"press 1 7,9", "release 0 7,9"}));
+    EXPECT_EQ(list.log, (Log{"press 1 5,6", "release 0 5,6"}));
 }
 
 TEST_F(Input, ADragLastsUntilItsButtonIsLetGo) {

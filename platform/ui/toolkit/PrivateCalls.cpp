@@ -4,8 +4,13 @@
 #include <private/qhighdpiscaling_p.h>
 #include <private/qkeymapper_p.h>
 #include <private/qmenu_p.h>
+#include <qpa/qplatformnativeinterface.h>
 #include <qpa/qplatformwindow.h>
 #include <qpa/qwindowsysteminterface.h>
+#include <xcb/xcb.h>
+
+#include <algorithm>
+#include <memory>
 
 namespace toolkit {
 
@@ -30,6 +35,25 @@ void SetScreen(const QRect& place) {
 }
 
 void SetWindowPlace(QWindow& window, const QRect& place) { QWindowSystemInterface::handleGeometryChange(&window, place); }
+
+template <typename Reply> static std::unique_ptr<Reply, decltype(&free)> Own(Reply* reply) { return {reply, &free}; }
+
+void DeclineKeys(QWindow& window) {
+    auto* display = static_cast<xcb_connection_t*>(QGuiApplication::platformNativeInterface()->nativeResourceForIntegration("connection"));
+    if (!display) return;
+    const auto atomOf = [=](std::string_view name) {
+        const auto reply =
+            Own(xcb_intern_atom_reply(display, xcb_intern_atom(display, false, uint16_t(name.size()), name.data()), nullptr));
+        return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
+    };
+    const auto id = xcb_window_t(window.winId());
+    const xcb_atom_t protocols = atomOf("WM_PROTOCOLS"), offer = atomOf("WM_TAKE_FOCUS");
+    const auto held = Own(xcb_get_property_reply(display, xcb_get_property(display, false, id, protocols, XCB_ATOM_ATOM, 0, 32), nullptr));
+    if (!held) return;
+    auto* begin = static_cast<xcb_atom_t*>(xcb_get_property_value(held.get()));
+    auto* end = std::remove(begin, begin + held->value_len, offer);
+    xcb_change_property(display, XCB_PROP_MODE_REPLACE, id, protocols, XCB_ATOM_ATOM, 32, uint32_t(end - begin), begin);
+}
 
 void ShowAnew(QWindow& window) {
     if (!window.handle()) return;

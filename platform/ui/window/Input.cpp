@@ -7,9 +7,10 @@
 #include "platform/qt.h"
 #include "platform/ui/drawing/CursorShape.h"
 #include "platform/ui/include/Activity.h"
-#include "platform/ui/include/CurrentKey.h"
+#include "platform/ui/include/ClickBehind.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/toolkit/PrivateCalls.h"
+#include "platform/ui/window/BorrowedKeys.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QAbstractButton>
@@ -34,9 +35,11 @@ namespace {
 
 MSG s_message;
 HWND s_capture = 0, s_focus = 0, s_wantedFocus = 0;
-QPointer<QWidget> s_keysLeave; // the window that has the keys until the wanted focus gets them
-uint64_t s_keysAsked = 0;      // when, or when the last one was passed on
-QPointer<QWidget> s_grab;      // holds the mouse while no button does
+QPointer<QWidget> s_keysLeave;               // the window that has the keys until the wanted focus gets them
+std::vector<QPointer<QWidget>> s_toTheFront; // desktop windows as they came there, the last one last
+QPointer<QWidget> s_lastWithKeys;            // and takes them
+uint64_t s_keysAsked = 0;                    // when, or when the last one was passed on
+QPointer<QWidget> s_grab;                    // holds the mouse while no button does
 CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
 uint32_t s_activity = 0;
@@ -92,12 +95,20 @@ bool HasNoTip(QObject* object) {
     return peer && peer->Widget() == widget && widget->toolTip().isEmpty();
 }
 
+void NoteInFront(QObject* object) {
+    auto* window = qobject_cast<QWidget*>(object);
+    if (!window || !window->isWindow()) return;
+    std::erase_if(s_toTheFront, [=](const QWidget* other) { return !other || other == window; });
+    s_toTheFront.push_back(window);
+}
+
 class InputFilter : public QObject {
 public:
     bool eventFilter(QObject* object, QEvent* event) override {
         if (IsActivity(event->type())) NoteActivity();
         if (IsPress(event->type())) NotePress();
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) s_pressed = object;
+        if (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate) NoteInFront(object);
         switch (event->type()) {
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
@@ -147,7 +158,7 @@ private:
     }
 
     static bool IsPress(QEvent::Type type) {
-        return type == QEvent::KeyPress || type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick
+        return type == QEvent::KeyPress || type == QEvent::Wheel || type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick
                || type == QEvent::MouseButtonRelease || type == QEvent::WindowActivate; // by a click or keys that come later, or never
     }
 
@@ -324,20 +335,22 @@ static bool IsRepeated(const QKeyEvent& event) {
 // In the flags of a key, beside KF_REPEAT.
 constexpr UINT kScanCode = 0xFF, kExtendedKey = 0x100, kAltDown = 0x2000, kKeyUp = 0x8000;
 
-// Wayland gives the keys also to a window that never takes them. They are meant for the one that it belongs to.
-static const QWidget* MeantBy(const QWidget* window) {
-    const bool isPassive = window && (window->windowFlags() & Qt::WindowDoesNotAcceptFocus) && window->parentWidget();
-    return isPassive ? window->parentWidget()->window() : window;
+// Wayland gives the keys also to a window that leaves them where they are: a bar to the one that it belongs to, a dialog to any.
+static QWidget* MeantBy(QWidget* window) {
+    if (!window || !LeavesKeys(*window) || !window->parentWidget()) return window;
+    const bool isDialog = window->windowType() == Qt::Dialog && s_lastWithKeys && s_lastWithKeys->isVisible();
+    return isDialog ? s_lastWithKeys.data() : window->parentWidget()->window();
 }
 
-static QWidget* FocusBehind(const QWidget* window) {
-    const QWidget* meant = MeantBy(window);
-    return meant != window ? meant->focusWidget() : nullptr;
+static QWidget* FocusBehind(QWidget* window) {
+    QWidget* meant = MeantBy(window);
+    if (meant == window) return nullptr;
+    return meant->focusWidget() ? meant->focusWidget() : meant;
 }
 
 // The desktop gives the keys to another window a little later than that asks for them. What is typed meanwhile is meant for it already.
 // Some desktops never do: then they stay where they are, unless it is a bar that floats over the window that has them.
-static bool AreKeysLeaving(const QWidget* window) {
+static bool AreKeysLeaving(QWidget* window) {
     constexpr uint64_t kPatienceMs = 500;
     if (!window || window != s_keysLeave) return false;
     const WindowPeer* wanted = WindowPeer::Of(s_wantedFocus);
@@ -469,6 +482,8 @@ void InputFilter::Activate(QWidget* widget, bool active) {
     WindowPeer* other = WindowPeer::Of(QApplication::activeWindow());
     const LPARAM otherWindow = other && other != peer ? LPARAM(other->Handle()) : 0;
     if (!active) CancelCapture();
+    if (active) ReturnBorrowedKeys(*widget);
+    if (active && !LeavesKeys(*widget)) s_lastWithKeys = widget;
     if (!peer->Send(WM_NCACTIVATE, active, 0)) return;
     const WORD how = !active ? WA_INACTIVE : QGuiApplication::mouseButtons() ? WA_CLICKACTIVE : WA_ACTIVE;
     peer->Send(WM_ACTIVATE, MAKELONG(how, peer->shown == SW_SHOWMINIMIZED), otherWindow);
@@ -595,16 +610,21 @@ void CWnd::TrackMouseLeave() {
 // ---- Focus
 
 CWnd* CWnd::GetFocus() {
-    const QWidget* focus = QApplication::focusWidget();
-    WindowPeer* peer = WindowPeer::Of(focus ? focus : FocusBehind(QApplication::activeWindow()));
+    const QWidget* behind = FocusBehind(QApplication::activeWindow());
+    WindowPeer* peer = WindowPeer::Of(behind ? behind : QApplication::focusWidget());
     CWnd* wanted = FromWindowHandle(s_wantedFocus); // its frame isn't active yet
     return peer && !(wanted && AreKeysLeaving(s_keysLeave)) ? &peer->Wnd() : wanted;
 }
 
 CWnd* CWnd::SetFocus() {
     CWnd* old = GetFocus();
-    if (!m_peer || !m_peer->m_widget || old == &m_peer->Wnd()) return old;
+    if (!m_peer || !m_peer->m_widget) return old;
     QWidget* widget = m_peer->m_widget;
+    if (LeavesKeys(*widget->window())) {
+        if (!TakesTyping(*this)) return widget->setFocus(), old;
+        BorrowKeys(*widget->window());
+    } else if (old == &m_peer->Wnd())
+        return old;
     s_wantedFocus = widget->window()->isActiveWindow() ? 0 : m_hWnd;
     const bool asks = s_wantedFocus && widget->window()->isVisible();
     s_keysLeave = asks ? QApplication::activeWindow() : nullptr;
@@ -619,32 +639,44 @@ CWnd* CWnd::SetFocus() {
 QWidget* WindowWithKeys() {
     QWidget* active = QApplication::activeWindow();
     const WindowPeer* wanted = WindowPeer::Of(s_wantedFocus);
-    return wanted && wanted->Widget() && AreKeysLeaving(active) ? wanted->Widget()->window() : active;
+    return wanted && wanted->Widget() && AreKeysLeaving(active) ? wanted->Widget()->window() : MeantBy(active);
 }
 
-void HandCurrentKeyTo(CWnd& to) {
-    if (!to.Peer() || !to.Peer()->Widget()) return;
-    QWidget* window = to.Peer()->Widget()->window();
-    const QPointer<QWidget> still = window;
-    QWidget* field = window->focusWidget() ? window->focusWidget() : window;
-    const HWND wanted = WindowPeer::Of(field)->Handle();
-    s_wantedFocus = wanted;
-    s_keysLeave = QApplication::activeWindow();
-    s_keysAsked = TickCount64();
-    if (CurrentEvent* current = CurrentEvent::top; current && current->event->type() == QEvent::KeyPress)
-        QCoreApplication::sendEvent(field, current->event);
-    // The key itself may have moved the focus on. Of two windows that are asked for at once the desktop may choose either.
-    if (still && s_wantedFocus == wanted) still->activateWindow();
+void ClickBehind(const CWnd& front, CPoint screen) {
+    if (IsOnWayland()) return; // it would hit another row
+    const QPoint there{screen.x, screen.y};
+    const auto height = [](const QWidget* window) { // one with an owner lies above it, and what came to the front last above the others
+        return std::pair(window->parentWidget() != nullptr, std::ranges::find(s_toTheFront, window) - s_toTheFront.begin());
+    };
+    QWidget* window = nullptr;
+    for (QWidget* top : QApplication::topLevelWidgets()) {
+        const bool isHere =
+            top->isVisible() && WindowPeer::Of(top) && top != front.Peer()->Widget() && top->frameGeometry().contains(there);
+        if (isHere && (!window || height(top) > height(window))) window = top;
+    }
+    if (!window || !window->geometry().contains(there)) return; // its title bar is the desktop's
+    QWidget* child = window->childAt(window->mapFromGlobal(there));
+    const QPointer<QWidget> hit = child ? child : window;
+    for (const auto& [type, held] : {std::pair(QEvent::MouseButtonPress, Qt::LeftButton), {QEvent::MouseButtonRelease, Qt::NoButton}}) {
+        if (!hit) return; // the press has closed it
+        QMouseEvent event(type, hit->mapFromGlobal(there), there, there, Qt::LeftButton, held, QGuiApplication::keyboardModifiers());
+        QCoreApplication::sendEvent(hit, &event);
+    }
+    WindowPeer* field = hit ? WindowPeer::Of(hit) : nullptr;
+    if (field && hit->isVisible() && WindowWithKeys() != hit->window()) field->Wnd().SetFocus(); // as the desktop would
 }
 
 CWnd* CWnd::GetActiveWindow() {
-    WindowPeer* peer = WindowPeer::Of(QApplication::activeWindow());
+    WindowPeer* peer = WindowPeer::Of(MeantBy(QApplication::activeWindow()));
     return peer ? &peer->Wnd() : nullptr;
 }
 
 CWnd* CWnd::SetActiveWindow() {
     CWnd* old = GetActiveWindow();
-    if (CWnd* top = GetTopLevelParent(); top && top->m_peer->m_widget) top->m_peer->m_widget->activateWindow();
+    if (CWnd* top = GetTopLevelParent(); top && top->m_peer->m_widget) {
+        BorrowKeys(*top->m_peer->m_widget);
+        top->m_peer->m_widget->activateWindow();
+    }
     return old;
 }
 

@@ -112,6 +112,17 @@ static void ShowOwnedAnew(const QWidget& owner) {
     }
 }
 
+bool IsOnWayland() { return QGuiApplication::platformName().startsWith(QLatin1String("wayland")); }
+
+// Wayland lets no program bring its window to the front. Only one that appears comes there.
+void BringForward(QWidget& window) {
+    if (window.isMinimized()) window.showNormal();
+    if (!IsOnWayland()) return window.raise();
+    if (window.isActiveWindow()) return;
+    toolkit::ShowAnew(*window.windowHandle());
+    ShowOwnedAnew(window);
+}
+
 void WindowPeer::Show(int how) {
     if (!m_widget) return;
     const bool show = how != SW_HIDE;
@@ -128,9 +139,9 @@ void WindowPeer::Show(int how) {
     if (!Send(WM_GETMINMAXINFO, 0, LPARAM(&limits))) return;
     if (limits.ptMinTrackSize.x > 0) m_widget->setMinimumSize(limits.ptMinTrackSize.x, limits.ptMinTrackSize.y);
     if (limits.ptMaxTrackSize.x > 0) m_widget->setMaximumSize(limits.ptMaxTrackSize.x, limits.ptMaxTrackSize.y);
-    // Wayland lets no program bring its window to the front or back from the task bar. Only one that appears comes to the front.
-    const bool appearsAnew = m_widget->isVisible() && (how == SW_SHOWNORMAL || how == SW_RESTORE) && !m_widget->isActiveWindow()
-                             && QGuiApplication::platformName().startsWith(QLatin1String("wayland"));
+    // Nor back from the task bar.
+    const bool appearsAnew =
+        m_widget->isVisible() && (how == SW_SHOWNORMAL || how == SW_RESTORE) && !m_widget->isActiveWindow() && IsOnWayland();
     if (appearsAnew) m_widget->hide();
     if (how == SW_SHOWMINIMIZED || how == SW_MINIMIZE)
         m_widget->showMinimized();

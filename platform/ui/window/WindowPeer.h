@@ -95,3 +95,6 @@ protected:
     bool m_framed = false; // the desktop's frame is known
     std::string m_text;
 };
+
+bool IsOnWayland();                 // where no window knows its place
+void BringForward(QWidget& window); // over the program's others; on some desktops it gets the keys, too

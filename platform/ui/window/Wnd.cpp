@@ -6,6 +6,7 @@
 #include "platform/core/include/TypedNumber.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/window/BorrowedKeys.h"
 #include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/LayerMessages.h"
@@ -109,6 +110,8 @@ void CWnd::TakeDown() {
     if (GetCapture() && (GetCapture() == &peer.Wnd() || IsChild(GetCapture()))) ReleaseCapture();
     if (!peer.parent) WithdrawWindow(window);
     const HWND nextActive = !peer.parent && peer.m_widget && peer.m_widget->isActiveWindow() ? peer.owner : 0;
+    // While it still shows: once it is gone the desktop would choose, perhaps a window that leaves the keys to others.
+    if (CWnd* next = FromWindowHandle(nextActive); next && peer.visible && next->IsWindowVisible()) next->SetActiveWindow();
     if (peer.m_widget) peer.m_widget->hide();
     peer.visible = false;
 
@@ -310,7 +313,8 @@ bool CWnd::SetForegroundWindow() {
     if (!top || !top->m_peer->m_widget) return false;
     if (top->IsIconic()) top->ShowWindow(SW_RESTORE);
     if (!top->m_peer) return false;
-    top->m_peer->m_widget->raise();
+    BorrowKeys(*top->m_peer->m_widget);
+    BringForward(*top->m_peer->m_widget);
     top->m_peer->m_widget->activateWindow();
     return true;
 }

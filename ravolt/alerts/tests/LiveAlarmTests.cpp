@@ -330,7 +330,7 @@ TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndTakesNoneOfIt) {
         [&](CDialog& dialog) {
             opened = TickCount64();
             const std::string target = dialog.GetDlgItemText(D::kTarget);
-            ASSERT_TRUE(Wait([&] { return dialog.IsChild(CWnd::GetFocus()); }));
+            ASSERT_TRUE(Wait([&] { return dialog.IsWindowVisible(); }));
             drive::Key("7"); // he had just begun again
             PumpUntilIdle();
             EXPECT_EQ(dialog.GetDlgItemText(D::kTarget), target);
