@@ -29,6 +29,6 @@ for home, folder, keyboard, keys, word in USERS:
         saved = desk.home / "program/User" / f"{word}.rvw"
         desk.until(saved.exists, f"the file {saved}")
         desk.gets_keys("Ravolt *")
-        desk.end()
+        desk.end("File", "Exit")  # the window manager may still be learning its keys on the new keyboard
         desk.start()
         desk.sees(word, kind="text", inside="*XYZ,5 --*")

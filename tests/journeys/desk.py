@@ -174,9 +174,9 @@ class Desk:
         self.process = self.run(str(self.installation / "bin" / self.program))
         self.until(lambda: any("active" in thing.state for thing in self.screen()), f"{self.program} is open", START)
 
-    def end(self):
-        """As he leaves in the evening."""
-        self.press("alt+F4")
+    def end(self, *menu):
+        """As he leaves in the evening, by a key of the window manager or by the menu."""
+        self.menu(*menu) if menu else self.press("alt+F4")
         self.click("Yes", inside="Close Data Manager?")
         self.until(lambda: self.process.poll() is not None, "the program's end")
         assert self.process.returncode == 0, f"It ended with {self.process.returncode}"
