@@ -33,8 +33,6 @@ constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000;
 
 StoredPlacement s_placement;
 std::vector<HWND> s_unasked; // the dialogs that may stay open beside others
-uint64_t s_openedAt = 0;     // the last of them
-int s_unseen = 0;            // opened since somebody pressed anything
 bool s_expanded = false;
 
 std::string StatePath() { return PathJoin(GetUserFolder(), "AlertDialog.dat"); }
@@ -78,9 +76,9 @@ CPoint StepDown(CSize size, const CRect& screen, const std::vector<CRect>& taken
 
 } // namespace
 
-bool AreManyFiredUnseen() {
-    constexpr int kMany = 5;
-    return !s_unasked.empty() && LastPress() == s_openedAt && s_unseen >= kMany;
+bool AreManyFiredOpen() {
+    constexpr size_t kMany = 5;
+    return s_unasked.size() >= kMany;
 }
 
 void LoadAlertDialogState() {
@@ -238,9 +236,7 @@ void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
     if (show && m_unasked) { // nobody has seen it before
         s_unasked.push_back(m_hWnd);
         m_typedAhead.Begin();
-        s_unseen = LastPress() == s_openedAt ? s_unseen + 1 : 1;
         NotePress();
-        s_openedAt = LastPress();
     }
     if (show) { // with all its texts, so its size is known
         s_placement.MoveToCorner(*this);

@@ -102,7 +102,7 @@ private:
     std::optional<CPoint> m_opened; // where
 };
 
-bool AreManyFiredUnseen(); // their dialogs stand open, and no key or click has come since
+bool AreManyFiredOpen(); // more dialogs would bury the desk
 
 // Its place and whether it is expanded, in AlertDialog.dat
 void LoadAlertDialogState();

@@ -191,7 +191,7 @@ void AlarmDelivery::SettleOwedMails() {
 }
 
 // Over night the screen would fill with dialogs.
-bool AlarmDelivery::IsUserFree() const { return !AreManyFiredUnseen() && m_frame.m_interruptions->AreWelcome(); }
+bool AlarmDelivery::IsUserFree() const { return !AreManyFiredOpen() && m_frame.m_interruptions->AreWelcome(); }
 
 LRESULT AlarmDelivery::OnRequestAttention(WPARAM, LPARAM) {
     if (!m_manager || m_manager->Fired().empty()) return 0;

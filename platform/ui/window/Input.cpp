@@ -450,6 +450,8 @@ bool InputFilter::Focus(QWidget* widget, QFocusEvent* event) {
         return true;
     }
     const bool in = event->type() == QEvent::FocusIn;
+    QWidget* active = QApplication::activeWindow();
+    if (active && LeavesKeys(*active) && MeantBy(active) != active) return false; // it hasn't really got the keys
     const HWND window = peer->Handle();
     HWND other = 0;
     if (in) {
