@@ -1,5 +1,7 @@
 #include "ravolt/alerts/AlarmTree.h"
 
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/quotes/LastDay.h"
@@ -138,7 +140,7 @@ void AlarmTree::Remove(const Item& removed) {
         const bool goesOn = !m_manager.Find(id) || id == m_moving;
         const HTREEITEM next = goesOn ? AlarmBeside(leaving) : chosen == item ? ItemOf(id) : m_triggeredRoot;
         SelectItem(next);
-        m_toSelect = AlarmOf(next);
+        m_toSelect = goesOn ? AlarmOf(next) : 0; // else the list would run after it
     }
     DeleteItem(leaving);
     if (isLast) m_nodes.erase(removed.node);
@@ -151,6 +153,10 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
         alarm && shown != m_items.end() && shown->second.text == AlarmText(*alarm, kGap) && shown->second.node.over == alarm->m_isOver)
         return;
     const bool isAnyChosen = GetParentItem(GetSelectedItem());
+    const AlarmId seen = AlarmUnderPointer();
+    const HTREEITEM aimedAt = RowThatStays(ItemOf(id));
+    CRect place;
+    GetItemRect(aimedAt, place, FALSE);
     const auto before = m_items.extract(id);
     if (alarm) {
         Insert(*m_manager.SymbolOf(id), *alarm, kGap);
@@ -160,6 +166,44 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
         if (!before || (!isAnyChosen && !m_toSelect)) m_toSelect = id;
     }
     if (before) Remove(before.mapped()); // last, so that the choice goes from the old line to the new one, and the list stays where it is
+    if (aimedAt) ScrollTo(aimedAt, place.top);
+    if (seen && seen != AlarmUnderPointer()) m_meant = {seen, TickCount64()}; // a short list can't scroll along
+}
+
+AlarmId AlarmTree::AlarmUnderPointer() const {
+    CPoint at = GetCursorPos();
+    ScreenToClient(at);
+    return AlarmOf(HitTest(at));
+}
+
+HTREEITEM AlarmTree::Meant() const {
+    constexpr uint64_t kUntilSeen = 400; // ms
+    return TickCount64() - m_meant.moved < kUntilSeen ? ItemOf(m_meant.alarm) : nullptr;
+}
+
+void AlarmTree::OnLButtonDown(UINT flags, CPoint point) {
+    if (!Meant()) return CTreeCtrl::OnLButtonDown(flags, point);
+    SetFocus();
+    SelectItem(Meant());
+}
+
+void AlarmTree::OnLButtonDblClk(UINT flags, CPoint point) {
+    if (!Meant()) return CTreeCtrl::OnLButtonDblClk(flags, point);
+    SelectItem(Meant());
+    GetParent()->SendMessage(WM_COMMAND, IDOK);
+}
+
+// The row under the pointer, or the first in view: his next click is meant for what he sees there.
+HTREEITEM AlarmTree::RowThatStays(HTREEITEM leaving) const {
+    CPoint at = GetCursorPos();
+    ScreenToClient(at);
+    if (!HitTest(at)) at = {GetClientRect().Width() / 2, 1};
+    CRect row;
+    GetItemRect(HitTest(at), row, FALSE);
+    for (const int beside : {0, 1, 2, -1, -2}) // the next ones, if it is this one that leaves, or the last under its symbol
+        if (HTREEITEM item = HitTest({at.x, at.y + beside * row.Height()}); item && item != leaving && item != GetParentItem(leaving))
+            return item;
+    return nullptr;
 }
 
 void AlarmTree::OnTitleChanged(const CAlarmSymbol& symbol) {

@@ -16,11 +16,14 @@ public:
     bool IsSymbol(HTREEITEM item) const { return GetParentItem(item) && !AlarmOf(item); }
     std::vector<AlarmId> AlarmsUnder(HTREEITEM item) const; // an alert itself, or those of a symbol; none for a root
     HTREEITEM ItemOf(AlarmId id) const;
+    HTREEITEM Meant() const;                               // by a click that was on its way when the rows moved; else null
     void GoOnBeside(AlarmId moving) { m_moving = moving; } // the user sends it to the other branch in this turn, and stays in this one
 
 protected:
     void OnSysColorChange() override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
+    void OnLButtonDown(UINT flags, CPoint point) override;
+    void OnLButtonDblClk(UINT flags, CPoint point) override;
 
 private:
     struct NodeKey {
@@ -44,6 +47,8 @@ private:
     void Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap);
     void Remove(const Item& removed);
     HTREEITEM AlarmBeside(HTREEITEM leaving) const;
+    HTREEITEM RowThatStays(HTREEITEM leaving) const;
+    AlarmId AlarmUnderPointer() const;
     AlarmId Remaining(HTREEITEM chosen) const;
 
     CAlarmManager& m_manager;
@@ -54,4 +59,8 @@ private:
     int m_changesInTurn = 0;
     AlarmId m_toSelect = 0; // at the turn's end, since that lays the whole tree out
     AlarmId m_moving = 0;
+    struct {
+        AlarmId alarm = 0; // under the pointer until the rows moved
+        uint64_t moved = 0;
+    } m_meant;
 };

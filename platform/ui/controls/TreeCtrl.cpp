@@ -305,6 +305,16 @@ bool CTreeCtrl::EnsureVisible(HTREEITEM item) {
     return true;
 }
 
+void CTreeCtrl::ScrollTo(HTREEITEM item, int top) {
+    CRect place;
+    if (!GetItemRect(item, place, FALSE)) return;
+    QTreeWidget* tree = TreeOf(*this)->Tree();
+    const QTreeWidgetItem* first = item;
+    for (int rows = (top - tree->viewport()->y()) / place.Height(); rows > 0 && tree->itemAbove(first); --rows)
+        first = tree->itemAbove(first);
+    tree->scrollToItem(first, QAbstractItemView::PositionAtTop);
+}
+
 HTREEITEM CTreeCtrl::HitTest(CPoint point) const {
     TreePeer* peer = TreeOf(*this);
     return peer ? ItemOf(peer->Tree()->itemAt(peer->Tree()->viewport()->mapFrom(peer->Tree(), QPoint(point.x, point.y)))) : nullptr;

@@ -140,6 +140,7 @@ public:
     bool EnsureVisible(HTREEITEM item);
     HTREEITEM HitTest(CPoint point) const;
     bool GetItemRect(HTREEITEM item, CRect& rect, BOOL textOnly) const;
+    void ScrollTo(HTREEITEM item, int top); // as near as it gets
     void SetTextColor(COLORREF color);
     void SetBkColor(COLORREF color);
     void SetHint(const std::string& text); // below the items

@@ -310,6 +310,34 @@ TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
     EXPECT_EQ(Tree().GetSelectedItem(), Tree().ItemOf(below));
 }
 
+// A click that is on its way would hit another one.
+TEST_F(LiveAlarms, ThoseInViewStayThereWhileOthersFire) {
+    std::vector<AlarmId> alarms;
+    for (int target = 1; target <= 40; ++target)
+        alarms.push_back(Manager().AddAlarm(target % 2 ? "IBM" : "XYZ", Unseen(AlarmAt(kAtOrBelow, Format("%d", target).c_str()))));
+    live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    EndTurn();
+    const HTREEITEM seen = Tree().ItemOf(alarms.back());
+    Tree().SelectItem(seen);
+    Tree().EnsureVisible(seen);
+    CRect before, after;
+    ASSERT_TRUE(Tree().GetItemRect(seen, before, FALSE));
+    for (const AlarmId id : {alarms[0], alarms[2], alarms[4]}) Manager().Trigger(id);
+    ASSERT_TRUE(Wait([&] { return Manager().Fired().size() == 3; }));
+    EndTurn();
+    EXPECT_TRUE(Tree().GetItemRect(seen, after, FALSE));
+    EXPECT_EQ(after.top, before.top);
+
+    Tree().SelectItem(Tree().ItemOf(alarms[6])); // nor does the list follow the one that is chosen
+    Tree().EnsureVisible(seen);
+    EXPECT_TRUE(Tree().GetItemRect(seen, before, FALSE));
+    Manager().Trigger(alarms[6]);
+    ASSERT_TRUE(Wait([&] { return Manager().Fired().size() == 4; }));
+    EndTurn();
+    EXPECT_TRUE(Tree().GetItemRect(seen, after, FALSE));
+    EXPECT_EQ(after.top, before.top);
+}
+
 TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndTakesNoneOfIt) {
     CDocTemplate charts(kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
     CWnd* chart = charts.OpenDocumentFile("XYZ,5")->Views()[0]->GetParentFrame();
