@@ -81,7 +81,7 @@ void GridView::OnMouseMove(UINT flags, CPoint point) {
     if (title >= 0) TrackMouseLeave();
     SetTip(*this, title >= 0 ? TitleHint(title) : point.y >= LinesTop() ? CellHint(LineAt(point.y), m_columns.ColumnAt(point.x)) : "");
     if (!(flags & MK_LBUTTON)) m_press.reset();
-    if (m_press && *m_press != point) DragLine(LineAt(std::exchange(m_press, {})->y));
+    if (m_press && *m_press != point) DragLine(LineAt(m_press->y));
 }
 
 bool GridView::IsAimedAt() const { return TickCount64() - m_pointerMoved < kAimMs; }
@@ -110,9 +110,9 @@ void GridView::OnLButtonUp(UINT, CPoint point) {
         return;
     }
     if (GetCapture() == this) ReleaseCapture();
-    const bool pressed = std::exchange(m_press, {}).has_value() || m_draggedLine >= 0;
+    const auto press = std::exchange(m_press, {});
     m_topAtClick = m_topLine;
-    if (pressed && point.y >= LinesTop() && GetClientRect().PtInRect(point)) OnLineClick(LineAt(point.y), m_columns.ColumnAt(point.x));
+    if (press || m_draggedLine >= 0) EndPress(press ? LineAt(press->y) : LineAt(point.y), point);
 }
 
 void GridView::OnCaptureChanged(CWnd* next) {
@@ -166,9 +166,19 @@ void GridView::DragLine(int line) {
     const std::string text = DragText(line);
     if (text.empty()) return;
     const HWND self = m_hWnd;
+    m_press.reset();
     m_draggedLine = line;
     DoDragDrop(text, this);
-    if (FromWindowHandle(self)) m_draggedLine = -1;
+    if (!FromWindowHandle(self)) return;
+    m_draggedLine = -1;
+    CPoint end = GetCursorPos();
+    ScreenToClient(end);
+    EndPress(line, end);
+}
+
+// A hasty click ends a little further on in its line.
+void GridView::EndPress(int line, CPoint end) {
+    if (end.y >= LinesTop() && GetClientRect().PtInRect(end) && LineAt(end.y) == line) OnLineClick(line, m_columns.ColumnAt(end.x));
 }
 
 void GridView::SetDropLine(int line) {

@@ -227,6 +227,7 @@ private:
     bool InHeader(CPoint point) const { return point.y >= m_gridTop && point.y < LinesTop(); }
     void DragHeader(int x);
     void DragLine(int line);
+    void EndPress(int line, CPoint end);
     void SetDropLine(int line);
     void ScrollUnderDrop();
 
