@@ -31,7 +31,8 @@ ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
     OnControl(kSymbolBox, CBN_EDITCHANGE, &ExpressionBar::OnSymbolChanged);
     OnControl(kSymbolBox, CBN_SELENDOK, &ExpressionBar::OnSymbolChosen);
     OnControl(kIntervalBox, CBN_EDITCHANGE, &ExpressionBar::OnIntervalChanged);
-    for (const int code : {CBN_SETFOCUS, CBN_DROPDOWN, CBN_CLOSEUP}) OnControl(kSymbolBox, code, &ExpressionBar::SelectSymbol);
+    for (const int code : {CBN_SETFOCUS, CBN_DROPDOWN}) OnControl(kSymbolBox, code, &ExpressionBar::SelectSymbol);
+    OnControl(kSymbolBox, CBN_CLOSEUP, &ExpressionBar::OnSymbolsClosed);
     OnControl(kIntervalBox, CBN_SELENDOK, &ExpressionBar::OnIntervalChosen);
     OnControl(kIntervalBox, CBN_SETFOCUS, &ExpressionBar::OnIntervalFocused);
     for (const UINT box : {kSymbolBox, kIntervalBox}) OnControl(box, CBN_KILLFOCUS, &ExpressionBar::OnFocusLeft);

@@ -76,6 +76,7 @@ private:
     void SelectInterval();
     void SelectSymbol();
     void OnSymbolChosen();
+    void OnSymbolsClosed();
     void OnIntervalChosen();
     void OnGo();
     void OnWholeDay();
@@ -109,5 +110,6 @@ private:
     bool m_requesting = false;
     bool m_isReturning = false, m_hasReturned = false; // and no window was clicked since
     bool m_windowsMayOpen = false, m_goesOnTyping = false;
+    bool m_hasChosen = false;      // a symbol, since its list opened
     std::string m_forFirstWindows; // applied before they may
 };

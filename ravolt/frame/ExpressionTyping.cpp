@@ -164,6 +164,7 @@ void ExpressionBar::SelectInterval() {
 
 // Who doesn't find the symbol in the list types it.
 void ExpressionBar::SelectSymbol() {
+    m_hasChosen = false;
     if (m_phase != Phase::Symbol) SymbolBox()->SetEditSel(0, -1);
 }
 
@@ -171,8 +172,16 @@ void ExpressionBar::OnSymbolChosen() {
     const std::string chosen = SymbolBox()->GetWindowText();
     Enter(Phase::Symbol);
     m_typed.symbol = true;
+    m_hasChosen = true;
     Apply();
     if (CComboBox* box = SymbolBox()) box->SetWindowText(chosen); // views may have shown what they made of it
+}
+
+// What he types next means the same as behind a typed symbol. The arrows go through the list while it is closed.
+void ExpressionBar::OnSymbolsClosed() {
+    if (!m_hasChosen) return SelectSymbol();
+    IntervalBox()->SetFocus();
+    IntervalBox()->SetEditSel(0, -1);
 }
 
 void ExpressionBar::OnIntervalChosen() {

@@ -14,6 +14,20 @@ with Desk() as desk:
         desk.press("Delete")
         desk.sees_no(symbol, inside=sheet)
 
+    # A hasty click ends a little further on in its row. Behind a symbol from the list he types what he does behind one that he has typed.
+    row = desk.sees("IBM", inside="Watch List")
+    desk.drag((row.left + 10, row.middle[1]), (row.left + 40, row.middle[1]))
+    desk.sees("*IBM,5 --*")
+    desk.click("*IBM,5 --*")
+    desk.type("XYZ\n")
+    desk.sees("*XYZ,5 --*")
+    box = desk.field("Symbol:")
+    desk.click((box.left + box.width - 8, box.middle[1]))
+    desk.click(desk.sees("*IBM", kind="cell"))
+    desk.type("15\n")
+    desk.sees("*IBM,15 --*")
+    desk.type("5\n")
+
     # A list that was imported is what he works with now, whatever he had clicked before.
     desk.click("WIDE", inside="Watch List")
     desk.sees("*WIDE,5 --*")
