@@ -28,6 +28,7 @@ START = 3 * PATIENCE  # for programs that are still to come up
 LONGEST = 400  # seconds of one desk; CTest would leave its servers behind
 LOOK = 0.03
 AIM = 0.4  # from seeing something to a click on it; a dialog that opens unasked takes none before
+STEPS = 8  # of a pull with the mouse
 FIELDS = ("Edit", "ComboBox", "ListBox", "SysDateTimePick32")
 GREEN = (15, 138, 95)  # a lamp of the status line
 BUTTONS = 0x1F00  # of the mouse, in the server's answer
@@ -48,6 +49,8 @@ class Thing:
 
     def __str__(self):
         return f"{'  ' * self.depth}{self.kind} {self.number} ({self.left},{self.top} {self.width}x{self.height}) {self.state} \"{self.text}\""
+
+    __repr__ = __str__
 
 
 class Market:
@@ -308,15 +311,18 @@ class Desk:
     def keep_picture(self):
         folder = SUITE.parent / "journeys"
         folder.mkdir(exist_ok=True)
+        self.picture(folder / f"{self.name}.png")
+        self.print_screen()
+        print((self.place / "log").read_text(errors="replace")[-2000:])
+        print(f"The screen as it was: {folder / self.name}.png")
+
+    def picture(self, path):
         rows = self.pixels()
         raw = b"".join(b"\0" + bytes(byte for x in range(0, len(row), 4) for byte in (row[x + 2], row[x + 1], row[x])) for row in rows)
         chunks = [(b"IHDR", struct.pack(">2I5B", len(rows[0]) // 4, len(rows), 8, 2, 0, 0, 0)), (b"IDAT", zlib.compress(raw)), (b"IEND", b"")]
         picture = b"\x89PNG\r\n\x1a\n" + b"".join(
             struct.pack(">I", len(body)) + name + body + struct.pack(">I", zlib.crc32(name + body)) for name, body in chunks)
-        (folder / f"{self.name}.png").write_bytes(picture)
-        self.print_screen()
-        print((self.place / "log").read_text(errors="replace")[-2000:])
-        print(f"The screen as it was: {folder / self.name}.png")
+        pathlib.Path(path).write_bytes(picture)
 
     def print_screen(self):
         """With a line for each row of painted texts."""
@@ -376,9 +382,12 @@ class Desk:
         self.hands("mousemove", *map(str, self.point(target, inside)))
 
     def drag(self, start, end):
-        self.hands("mousemove", *self.point(start), "mousedown", 1)
-        middle = [(a + b) // 2 for a, b in zip(self.point(start), self.point(end))]
-        self.hands("mousemove", *middle, "mousemove", *self.point(end), "mouseup", 1)
+        """No hand jumps, and what it pulls answers on the way."""
+        (left, top), (right, bottom) = self.point(start), self.point(end)
+        way = []
+        for step in range(1, STEPS + 1):
+            way += ["mousemove", left + (right - left) * step // STEPS, top + (bottom - top) * step // STEPS, "sleep", 0.02]
+        self.hands("mousemove", left, top, "mousedown", 1, *way, "mouseup", 1)
 
     def wheel(self, notches, target):
         """Positive: away from the hand."""
