@@ -68,26 +68,30 @@ bool AskNewAlarm(const AlarmPreset& preset) {
 
 struct OpenAlarm {
     AlarmState state; // that the dialog shows
-    CDlgAlarmManual* dialog;
+    std::shared_ptr<CDlgAlarmManual> dialog;
 };
 
 static std::map<AlarmId, OpenAlarm> s_inDialog;
+static std::vector<std::shared_ptr<CDlgAlarmManual>> s_answered; // they may still be in the middle of something
+
+static void DropAnswered() {
+    std::erase_if(s_answered, [](const auto& dialog) { return dialog.use_count() == 1; });
+}
 
 bool IsAlarmDialogOpen(AlarmId id) { return s_inDialog.contains(id); }
 bool IsShownAsFired(AlarmId id) { return IsAlarmDialogOpen(id) && s_inDialog[id].state == AlarmState::kFired; }
 
-// But not one in which he has begun to rearm it.
+// But not one in which he has begun to change it.
 void CloseDialogsOfDeleted() {
     for (const auto& [id, open] : s_inDialog)
-        if (open.state != AlarmState::kPending && !AlarmManager()->Find(id) && open.dialog->GetDefID() != CDlgAlarmManual::IDREARM)
-            open.dialog->PostMessage(WM_CLOSE);
+        if (!AlarmManager()->Find(id) && !open.dialog->HasEdits()) open.dialog->PostMessage(WM_CLOSE);
 }
 
 // While the dialog was open, the alert may have fired, been rearmed or gone.
 static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer, const CDlgAlarmManual& dialog) {
     const CAlarm* now = manager.Find(shown.m_id);
     if (!now) {
-        if (answer == CDlgAlarmManual::IDREARM) manager.AddAlarm(dialog.Symbol(), dialog.Alarm());
+        if (answer != IDCANCEL) manager.AddAlarm(dialog.Symbol(), dialog.Alarm());
         return;
     }
     const bool hasFiredMeanwhile = !now->IsPending() && (shown.IsPending() || now->m_tTriggered != shown.m_tTriggered);
@@ -103,30 +107,41 @@ static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer,
 }
 
 // The dialog belongs to the frame, so the list stays usable.
-static void ShowAlarmDialog(AlarmId id, bool isAsked, const std::function<void()>& goThere) {
+static void ShowAlarmDialog(AlarmId id, bool isAsked, const std::function<void()>& goThere,
+                            const std::optional<CDlgAlarmManual::Unfinished>& left = {}) {
     const CAlarm* found = AlarmManager() ? AlarmManager()->Find(id) : nullptr;
     if (!found) return;
     if (const auto open = s_inDialog.find(id); open != s_inDialog.end()) {
-        if (isAsked) open->second.dialog->SetForegroundWindow(); // others may hide it
+        CDlgAlarmManual& dialog = *open->second.dialog;
+        if (isAsked && dialog.IsUnasked())
+            dialog.GoOn(CDlgAlarmManual::kEdit, CDlgAlarmManual::kTarget);
+        else if (isAsked)
+            dialog.SetForegroundWindow(); // others may hide it
         return;
     }
     CAlarm shown = *found;
     shown.m_nPriceType = AlarmManager()->PriceTypeOf(id);
     const auto mode = shown.IsPending() ? CDlgAlarmManual::kPending : CDlgAlarmManual::kTriggered;
-    CDlgAlarmManual dialog(mode, AlarmManager()->SymbolOf(id)->m_strExpr, shown, shown.TargetText(), Frame().GetFrameWindow());
-    if (!isAsked) dialog.OpenUnasked();
-    s_inDialog[id] = {shown.m_state, &dialog};
-
-    bool applied = false;
-    const auto apply = [&](int answer) {
-        if (std::exchange(applied, true)) return;
-        if (CAlarmManager* manager = AlarmManager()) ApplyAnswer(*manager, shown, answer, dialog);
-        // A newer dialog may keep this one's loop running for hours.
+    const auto dialog = std::make_shared<CDlgAlarmManual>(mode, AlarmManager()->SymbolOf(id)->m_strExpr, shown, shown.TargetText(),
+                                                          Frame().GetFrameWindow());
+    if (!isAsked) dialog->OpenUnasked();
+    if (left) dialog->TakeOver(*left);
+    s_inDialog[id] = {shown.m_state, dialog};
+    dialog->WhenAnswered([=, &dialog = *dialog](int answer) {
+        s_answered.push_back(s_inDialog[id].dialog);
         s_inDialog.erase(id);
+        PostFunction(DropAnswered);
+        const bool goesOn = answer == CDlgAlarmManual::kEdit || answer == CDlgAlarmManual::kSetAside;
+        if (goesOn)
+            PostFunction([=, left = dialog.Left()] { ShowAlarmDialog(id, answer == CDlgAlarmManual::kEdit, goThere, left); });
+        else if (CAlarmManager* manager = AlarmManager())
+            ApplyAnswer(*manager, shown, answer, dialog);
         if (dialog.WantsWorkspace()) PostFunction(goThere);
-    };
-    dialog.WhenAnswered(apply);
-    apply(dialog.DoModal()); // for one that has ended without an answer
+    });
+    if (isAsked && !left)
+        dialog->DoModal();
+    else
+        dialog->Create(Frame().GetFrameWindow()); // loops inside one another would end only all together
 }
 
 static void Open(AlarmId id, int32_t actions, bool isAsked) {

@@ -1,5 +1,6 @@
 #include "ravolt/alerts/AlarmDialog.h"
 
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Sounds.h"
@@ -29,10 +30,10 @@
 namespace {
 
 constexpr int kTitleBar = 32; // at most
-constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000;
+constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000, kAsideTimer = 2;
 
 StoredPlacement s_placement;
-std::vector<HWND> s_unasked; // the dialogs that may stay open beside others
+std::vector<HWND> s_beside; // the dialogs that block nothing
 bool s_expanded = false;
 
 std::string StatePath() { return PathJoin(GetUserFolder(), "AlertDialog.dat"); }
@@ -62,6 +63,14 @@ std::span<DlgRow> FoldedRows(std::vector<DlgRow>& rows) {
 
 bool IsNear(CPoint a, CPoint b) { return std::abs(a.x - b.x) < kTitleBar && std::abs(a.y - b.y) < kTitleBar; }
 
+bool IsText(const CWnd* control) { return dynamic_cast<const CEdit*>(control) && (control->GetStyle() & ES_READONLY); }
+
+bool IsBox(const CWnd* control) {
+    return (dynamic_cast<const CEdit*>(control) && !IsText(control)) || dynamic_cast<const CComboBox*>(control);
+}
+
+bool IsPush(const CWnd* control) { return dynamic_cast<const CButton*>(control) && (control->GetStyle() & BS_TYPEMASK) != BS_GROUPBOX; }
+
 // From the first window's corner to one that none has, so that one sees at least how many there are.
 CPoint StepDown(CSize size, const CRect& screen, const std::vector<CRect>& taken) {
     const CPoint top = screen.TopLeft() + CSize(0, kTitleBar); // the desktop draws it above the rectangle
@@ -76,9 +85,11 @@ CPoint StepDown(CSize size, const CRect& screen, const std::vector<CRect>& taken
 
 } // namespace
 
-bool AreManyFiredOpen() {
-    constexpr size_t kMany = 5;
-    return s_unasked.size() >= kMany;
+bool IsRoomForFired() {
+    constexpr int kMany = 5;
+    if (s_beside.empty()) return true;
+    const CRect place = CWnd::FromWindowHandle(s_beside.front())->GetWindowRect();
+    return int(s_beside.size()) < std::clamp(GetMonitorRect(place.CenterPoint()).Width() / place.Width(), 1, kMany);
 }
 
 void LoadAlertDialogState() {
@@ -135,9 +146,12 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
     });
     bind(kShowSymbol, [this] {
         Frame().ShowExpressionInToolbar(m_symbol, {.apply = true});
-        GotoDlgCtrl(GetDlgItem(GetDefID())); // or Enter would show it again
+        ReturnToBox();
     });
-    bind(kTest, [this] { TryAlertSound(GetDlgItemText(kSoundFile)); });
+    bind(kTest, [this] {
+        TryAlertSound(GetDlgItemText(kSoundFile));
+        ReturnToBox();
+    });
     bind(kSendEmail, [this] { GetDlgItem(kEmailMemo)->EnableWindow(IsDlgButtonChecked(kSendEmail)); });
     OnCommand(kShowDialog, &CDlgAlarmManual::OnDeliveryClicked);
     OnCommand(kPlaySound, &CDlgAlarmManual::OnDeliveryClicked);
@@ -225,34 +239,107 @@ BOOL CDlgAlarmManual::OnInitDialog() {
     if (m_mode == kTriggered) SetTimer(kDayTimer, kDayTimerMs, [this] { FollowDay(); });
 
     UpdateData();
-    m_atOpening = m_values;
+    m_atOpening = m_unfinished ? m_unfinished->atOpening : m_values;
+    if (m_values.target != m_atOpening.target || m_values.direction != m_atOpening.direction) SetDefID(IDREARM);
     GotoDlgCtrl(GetDlgItem(m_unasked ? UINT(IDOK) : m_symbol.empty() ? kSymbol : kTarget));
+    if (m_unfinished && m_unfinished->clicked) Later(&CDlgAlarmManual::RepeatClick);
     m_directionDue = m_mode == kNew && !m_symbol.empty() && !m_values.target.empty();
     ProposeDirection();
     return FALSE;
 }
 
 void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
-    if (show && m_unasked) { // nobody has seen it before
-        s_unasked.push_back(m_hWnd);
-        m_typedAhead.Begin();
-        NotePress();
-    }
     if (show) { // with all its texts, so its size is known
         s_placement.MoveToCorner(*this);
-        MoveAside();
+        if (m_unfinished)
+            m_unfinished->place.MoveToCorner(*this);
+        else
+            MoveAside();
         m_opened = GetWindowRect().TopLeft();
+    }
+    if (show && !m_blocksOwner) s_beside.push_back(m_hWnd);
+    if (show && m_unasked && !m_unfinished) { // nobody has seen it before
+        m_typedAhead.Begin();
+        NotePress();
     }
     CDialog::OnShowWindow(show, status);
 }
 
 BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     if (m_asking && message.message == WM_KEYDOWN && message.wParam != VK_ESCAPE) return MessageBeep(), TRUE; // it has been answered
-    if (!m_typedAhead.Takes(message)) return CDialog::PreTranslateMessage(message);
     const bool isClick = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
-    if (isClick || message.message == WM_RBUTTONDOWN) GotoDlgCtrl(GetDlgItem(IDOK)); // the toolkit has given the keys to what lies there
-    if (isClick && m_unasked) ClickBehind(*this, message.pt);
+    if (m_typedAhead.Takes(message)) {
+        if (isClick && m_unasked) ClickBehind(*this, message.pt);
+        return TRUE;
+    }
+    if (message.message == WM_LBUTTONUP) Later(&CDlgAlarmManual::LeaveText);
+    const CWnd *control = FromWindowHandle(message.hwnd), *focus = GetFocus();
+    // Beside the main window a symbol is meant for the expression bar, wherever it is typed. "R" rearms only with Alt.
+    const bool isSymbol = !m_blocksOwner && focus && IsChild(focus) && !IsBox(focus);
+    if (isSymbol && message.message == WM_CHAR && message.wParam > ' ') return Frame().ForwardKeyToToolbar(UINT(message.wParam)), TRUE;
+    if (isSymbol && message.message == WM_KEYDOWN && IsUpper(int(message.wParam)) && !IsKeyPressed(VK_CONTROL)) return FALSE;
+    if (!m_unasked || !(isClick || message.message == WM_RBUTTONDOWN) || IsPush(control)) return CDialog::PreTranslateMessage(message);
+    GoOn(kEdit, IsBox(control) ? control->GetDlgCtrlID() : GetDefID()); // the buttons do their work without the keys
     return TRUE;
+}
+
+// Who has clicked something else meanwhile goes on writing there, and Enter doesn't repeat a button.
+void CDlgAlarmManual::ReturnToBox() {
+    if (m_lastBox)
+        GetDlgItem(m_lastBox)->SetFocus();
+    else
+        GotoDlgCtrl(GetDlgItem(GetDefID()));
+}
+
+// Unless he has marked some of it.
+void CDlgAlarmManual::LeaveText() {
+    int start = 0, end = 0;
+    if (const CWnd* text = GetFocus(); IsText(text)) static_cast<const CEdit*>(text)->GetSel(start, end);
+    if (IsText(GetFocus()) && start == end) ReturnToBox();
+}
+
+void CDlgAlarmManual::Later(void (CDlgAlarmManual::*step)()) {
+    PostFunction([self = m_hWnd, step] {
+        if (auto* dialog = dynamic_cast<CDlgAlarmManual*>(FromWindowHandle(self)); dialog && dialog->IsWindowVisible()) (dialog->*step)();
+    });
+}
+
+void CDlgAlarmManual::OnActivate(UINT state, CWnd* other, BOOL minimized) {
+    constexpr UINT kAsideMs = 100;
+    CDialog::OnActivate(state, other, minimized);
+    KillTimer(kAsideTimer);
+    CWnd* top = other; // or its message box
+    while (top && top != this) top = top->GetOwner();
+    if (state == WA_INACTIVE && other && !top && !m_blocksOwner && m_takesKeys) SetTimer(kAsideTimer, kAsideMs, [this] { SetAside(); });
+}
+
+// A window that opens closes menus and ends a pull.
+void CDlgAlarmManual::SetAside() {
+    if (m_asking || IsIconic() || IsMenuOpen() || GetCapture()) return;
+    KillTimer(kAsideTimer);
+    GoOn(kSetAside);
+}
+
+void CDlgAlarmManual::GoOn(Going how, UINT control) {
+    UpdateData();
+    m_unfinished = {.values = m_values, .atOpening = m_atOpening, .clicked = control, .expanded = m_expanded};
+    m_unfinished->place.TakeFrom(*this);
+    Answer(how);
+}
+
+void CDlgAlarmManual::TakeOver(const Unfinished& left) {
+    m_values = left.values;
+    m_unfinished = left;
+    m_blocksOwner = false;
+    m_expanded = left.expanded; // as it was, whatever he has done with others
+    m_rows = MakeRows();
+    SetRows(m_rows, &m_values);
+}
+
+void CDlgAlarmManual::RepeatClick() {
+    CWnd* control = GetDlgItem(m_unfinished->clicked);
+    GotoDlgCtrl(control);
+    if (auto* list = dynamic_cast<CComboBox*>(control)) list->ShowDropDown();
 }
 
 // Alt+F4 was meant for the program then.
@@ -263,11 +350,11 @@ void CDlgAlarmManual::OnSysCommand(UINT command, LPARAM lParam) {
 // Beside the fired ones that stand open. Over one of them it would hide what has happened, and take the target that he is about to type
 // there. One that fires now leaves the alert list in sight, too, if he works there.
 void CDlgAlarmManual::MoveAside() {
-    std::vector<CRect> taken;
-    for (const HWND dialog : s_unasked)
-        if (const CWnd* open = FromWindowHandle(dialog); open->IsWindowVisible()) taken.push_back(open->GetWindowRect());
-    if (const CWnd* active = GetActiveWindow(); m_unasked && active && active != Frame().GetFrameWindow())
-        taken.push_back(active->GetWindowRect());
+    std::vector<CRect> taken; // without the desktop's frame, which this one hasn't got yet
+    const auto take = [&](const CWnd& window) { window.ClientToScreen(taken.emplace_back(window.GetClientRect())); };
+    for (const HWND dialog : s_beside)
+        if (const CWnd* open = FromWindowHandle(dialog); open->IsWindowVisible()) take(*open);
+    if (const CWnd* active = GetActiveWindow(); m_unasked && active && active != Frame().GetFrameWindow()) take(*active);
     if (taken.empty()) return;
     const CRect now = GetWindowRect(), screen = GetMonitorRect(now.CenterPoint());
     std::vector<int> lefts{now.left};
@@ -293,8 +380,9 @@ void CDlgAlarmManual::OnMove(int x, int y) {
 
 void CDlgAlarmManual::OnDestroy() {
     if (!s_placement.IsKnown()) s_placement.TakeFrom(*this);
-    std::erase(s_unasked, m_hWnd);
+    std::erase(s_beside, m_hWnd);
     CDialog::OnDestroy();
+    if (m_tellAnswer) std::exchange(m_tellAnswer, nullptr)(IDCANCEL); // the program ends
 }
 
 void CDlgAlarmManual::OnMoreLess() {
@@ -303,6 +391,7 @@ void CDlgAlarmManual::OnMoreLess() {
         if (row.id) GetDlgItem(row.id)->ShowWindow(m_expanded ? SW_SHOW : SW_HIDE);
     SetDlgItemText(kMoreLess, MoreOrLess());
     FitAgain();
+    ReturnToBox();
 }
 
 void CDlgAlarmManual::FitAgain() {
@@ -356,7 +445,9 @@ void CDlgAlarmManual::ProposeDirection() {
 
 // Whoever changes a triggered alert means to rearm it, so Enter does that from then on.
 BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
+    const auto self = weak_from_this().lock(); // the dialog may end under a message box
     const bool typed = code == EN_CHANGE && id == kTarget, chosen = code == CBN_SELCHANGE && id == kField;
+    if ((code == EN_KILLFOCUS || code == CBN_KILLFOCUS) && IsBox(control)) m_lastBox = id;
     if (IsWindowVisible()) {
         if (code == CBN_SELCHANGE && id == kDirection) m_directionChosen = true;
         if (code == EN_CHANGE && id == kSymbol) SetWindowText(Caption(m_mode, Upper(Trim(GetDlgItemText(kSymbol)))));
@@ -365,8 +456,7 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
             ProposeDirection();
         }
     }
-    const bool edited =
-        (id == kTarget && code == EN_CHANGE && GetDlgItemText(kTarget) != m_values.target) || (id == kDirection && code == CBN_SELCHANGE);
+    const bool edited = code == CBN_SELCHANGE ? id == kField || id == kDirection : typed && GetDlgItemText(kTarget) != m_values.target;
     if (edited && m_mode == kTriggered && IsWindowVisible()) SetDefID(IDREARM);
     return CDialog::OnCommandNotice(id, code, control);
 }
@@ -374,8 +464,9 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
 // ---- Its end
 
 void CDlgAlarmManual::Answer(int answer) {
+    const auto tell = std::exchange(m_tellAnswer, nullptr);
     EndDialog(answer);
-    if (m_tellAnswer) m_tellAnswer(answer);
+    if (tell) tell(answer);
 }
 
 void CDlgAlarmManual::OnOK() {
@@ -414,7 +505,7 @@ void CDlgAlarmManual::NoteDroppedEdits(const char* more) {
     constexpr const char* kNote =
         "Edits to a triggered alert are\r\nsaved only when one rearms it.\r\nThis is done so that the Triggered\r\n"
         "Alert List accurately reports events\r\nthat have occurred.";
-    if (UpdateData() && IsModified()) MessageBox(std::string(kNote) + more, "Note");
+    if (UpdateData() && IsModified()) ShowNotice(std::string(kNote) + more, "Note");
 }
 
 // An alert that keeps its field needs no quote, so it can be edited and rearmed while the market is away.

@@ -3,6 +3,7 @@
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/GdiObjects.h"
 #include "ravolt/alerts/Alarm.h"
+#include "ravolt/alerts/StoredPlacement.h"
 #include "ravolt/base/TypedAhead.h"
 
 #include <memory>
@@ -11,7 +12,7 @@
 class AlarmQuote;
 class CComboBox;
 
-class CDlgAlarmManual : public CDialog {
+class CDlgAlarmManual : public CDialog, public std::enable_shared_from_this<CDlgAlarmManual> {
 public:
     enum Mode { kNew, kPending, kTriggered };
     // clang-format off
@@ -25,18 +26,37 @@ public:
     };
     // clang-format on
 
-    // DoModal answers IDOK, IDCANCEL, or IDREARM for a triggered alert.
+    // DoModal answers IDOK, IDCANCEL, or IDREARM for a triggered alert. Another dialog goes on after kEdit and kSetAside.
     CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target, CWnd* parent);
     ~CDlgAlarmManual() override;
 
     // DoModal returns only when the dialogs opened after this one have ended too; this tells the answer at once.
     void WhenAnswered(std::function<void(int answer)> tell) { m_tellAnswer = std::move(tell); }
 
-    // It blocks nothing then, and leaves the keys where they are.
+    // It blocks nothing then, and never has the keys. A click into it ends it with kEdit: he goes on in one that has them.
+    // Once he turns to another window, that ends with kSetAside, and one without the keys keeps what he has written.
     void OpenUnasked() {
         m_unasked = true;
-        m_blocksOwner = false;
+        m_blocksOwner = m_takesKeys = false;
     }
+    bool IsUnasked() const { return m_unasked; }
+    bool HasEdits() { return UpdateData() && IsModified(); }
+    enum Going { kEdit = 0x10000, kSetAside };
+    void GoOn(Going how, UINT control = 0);
+
+    struct Values {
+        std::string symbol, field, target, comment, sound, memo, workspace, triggerField, triggerValue, triggerTime;
+        int32_t direction = 0;
+        bool showDialog = false, playSound = false, sendEmail = false;
+    };
+    struct Unfinished { // what the next dialog takes over
+        StoredPlacement place;
+        Values values, atOpening;
+        UINT clicked;
+        bool expanded;
+    };
+    const std::optional<Unfinished>& Left() const { return m_unfinished; }
+    void TakeOver(const Unfinished& left);
 
     // After IDOK and IDREARM, checked
     const CAlarm& Alarm() const { return m_alarm; }
@@ -46,6 +66,7 @@ public:
 protected:
     BOOL PreTranslateMessage(MSG& message) override;
     void OnSysCommand(UINT command, LPARAM lParam) override;
+    void OnActivate(UINT state, CWnd* other, BOOL minimized) override;
     void OnShowWindow(BOOL show, UINT status) override;
     BOOL OnInitDialog() override;
     void OnOK() override;
@@ -55,15 +76,14 @@ protected:
     BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
 
 private:
-    struct Values {
-        std::string symbol, field, target, comment, sound, memo, workspace, triggerField, triggerValue, triggerTime;
-        int32_t direction = 0;
-        bool showDialog = false, playSound = false, sendEmail = false;
-    };
-
     std::vector<DlgRow> MakeRows() const;
     const char* MoreOrLess() const;
     void MoveAside();
+    void ReturnToBox();
+    void LeaveText();
+    void Later(void (CDlgAlarmManual::*step)()); // if it still stands open then
+    void RepeatClick();
+    void SetAside();
     std::string Headline() const;
     void FollowDay(); // yesterday's time gets its date
     void EnableSoundFile(bool enable);
@@ -99,10 +119,12 @@ private:
     bool m_asking = false; // for the symbol's quote
     TypedAhead m_typedAhead;
     bool m_unasked = false;
+    std::optional<Unfinished> m_unfinished;
+    UINT m_lastBox = 0;             // that had the focus
     std::optional<CPoint> m_opened; // where
 };
 
-bool AreManyFiredOpen(); // more dialogs would bury the desk
+bool IsRoomForFired(); // a dialog that covered another would take its clicks
 
 // Its place and whether it is expanded, in AlertDialog.dat
 void LoadAlertDialogState();

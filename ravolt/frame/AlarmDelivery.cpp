@@ -22,6 +22,8 @@
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/quotes/LastDay.h"
 
+#include <algorithm>
+
 AlarmDelivery::AlarmDelivery(CMainFrame& frame) : FramePart(frame) {
     BindCommands();
     OnMessage(WM_REQUEST_ATTENTION, &AlarmDelivery::OnRequestAttention);
@@ -108,7 +110,7 @@ void AlarmDelivery::BindCommands() {
         });
         BindUpdate(id, id, [=](CCmdUI& ui) { ui.Enable(possible()); });
     };
-    const auto confirmed = [this](const char* question) {
+    const auto confirmed = [this](const std::string& question) {
         return AfxMessageBox(question, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && m_manager;
     };
 
@@ -126,7 +128,10 @@ void AlarmDelivery::BindCommands() {
     });
     bind(ID_DELETE_TRIGGERED_ALERTS, [=, this] {
         const std::vector<AlarmId> triggered = m_manager->Select(false); // one that fires while the question stands is still to be seen
-        if (confirmed("Delete all triggered alerts?")) m_manager->DeleteAlarms(triggered);
+        const auto isUnseen = [this](AlarmId id) { return m_manager->Fired().contains(id) && !IsShownAsFired(id); };
+        const auto unseen = std::ranges::count_if(triggered, isUnseen);
+        const std::string warning = unseen ? Format("\n\n%td of them you haven't seen yet.", unseen) : "";
+        if (confirmed("Delete all triggered alerts?" + warning)) m_manager->DeleteAlarms(triggered);
     });
     bind(ID_DELETE_ALL_ALERTS, [=, this] {
         if (!confirmed("Permanently delete all alerts?")) return;
@@ -191,7 +196,7 @@ void AlarmDelivery::SettleOwedMails() {
 }
 
 // Over night the screen would fill with dialogs.
-bool AlarmDelivery::IsUserFree() const { return !AreManyFiredOpen() && m_frame.m_interruptions->AreWelcome(); }
+bool AlarmDelivery::IsUserFree() const { return IsRoomForFired() && m_frame.m_interruptions->AreWelcome(); }
 
 LRESULT AlarmDelivery::OnRequestAttention(WPARAM, LPARAM) {
     if (!m_manager || m_manager->Fired().empty()) return 0;

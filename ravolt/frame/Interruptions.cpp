@@ -30,7 +30,7 @@ bool Interruptions::AreWelcome() const {
     const uint64_t pause = isTyping ? kPauseWhileTyping : kSettledPause;
     if (IsMenuOpen() || IsListOpen() || CWnd::GetCapture() || TickCount64() - LastPress() < pause) return false;
     const CWnd* active = CWnd::GetActiveWindow();
-    const bool isOwn = active && active->GetOwner() == &m_frame; // the alert list, a floating bar or a fired alert's dialog
+    const bool isOwn = active && active->GetOwner() == &m_frame; // the alert list or a floating bar
     return m_frame.IsAppActive() && m_frame.IsWindowEnabled() && (active == &m_frame || isOwn);
 }
 

@@ -72,15 +72,12 @@ with Desk() as desk:
     desk.press("Delete")
     desk.sees_no("MSFT", inside="Watch List")
 
-    # Nor has it the keys behind a click on what it tells. Only its boxes take them.
+    # Nor has it the keys behind a click on what it tells.
     desk.click("Value:", inside=fired)
     desk.type("BUSY\n")
     desk.sees("*BUSY,5 --*")
-    desk.click("1.00", inside=fired)
-    desk.gets_keys(fired)
 
     # It may stay there: the next one comes, too.
-    desk.click("*,5 --*")
     set_alert()
     desk.thaw("market")
     for left in 2, 1:

@@ -123,7 +123,11 @@ struct CWindowApplication::Impl {
     static void Prepare(int argc, char** argv) {
         qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) { OutputDebugString(FromQt(text)); });
         SetCommandArgs(argc, argv);
-        if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 0);
+        // On Wayland no window may choose its place or come to the front, so its X server is asked first.
+        if (std::getenv("DISPLAY"))
+            setenv("QT_QPA_PLATFORM", "xcb;wayland", 0);
+        else if (!std::getenv("WAYLAND_DISPLAY"))
+            setenv("QT_QPA_PLATFORM", "offscreen", 0);
         setenv("QT_NO_FAST_MOVE", "1", 0); // the quick way paints a window that has moved also where others cover it
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs); // theirs run a loop in which nothing of ours is served
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeMenuBar); // looking for one waits for the session's bus, which may hang

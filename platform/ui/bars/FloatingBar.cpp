@@ -3,6 +3,7 @@
 #include "platform/qt.h"
 #include "platform/ui/bars/DockLayout.h"
 #include "platform/ui/include/DC.h"
+#include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/style/Style.h"
@@ -22,6 +23,12 @@ void FloatingBar::Fit(CSize bar) {
     m_bar.MoveWindow(kBorder, kCaption, bar.cx, bar.cy);
     SetWindowPos(nullptr, 0, 0, bar.cx + 2 * kBorder, bar.cy + kCaption + kBorder, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
     Invalidate();
+}
+
+// Behind a tool he goes on in the window that it works on, not in a dialog beside that.
+int FloatingBar::OnMouseActivate(CWnd* desktopWindow, UINT hit, UINT message) {
+    if (dynamic_cast<CDialog*>(GetActiveWindow())) m_bar.GetDockingFrame()->SetActiveWindow();
+    return CPassiveWnd::OnMouseActivate(desktopWindow, hit, message);
 }
 
 // Alt+F4 ends the program, whichever of its windows has the keys. Destroyed here, the bar would be lost until the next start.

@@ -12,6 +12,7 @@ public:
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
+    int OnMouseActivate(CWnd* desktopWindow, UINT hit, UINT message) override;
     void OnClose() override;
     BOOL OnEraseBkgnd(CDC&) override { return TRUE; }
     void OnPaint() override;

@@ -8,7 +8,6 @@
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/WinApp.h"
-#include "platform/ui/window/BorrowedKeys.h"
 #include "platform/ui/window/ControlPeer.h"
 #include "platform/ui/window/Input.h"
 
@@ -60,7 +59,7 @@ bool CDialog::Create(CWnd* parent) {
         return false;
     }
     const HWND window = m_hWnd;
-    if (!m_hidden) ShowWindow(SW_SHOW);
+    m_engine->RunBeside();
     return FromWindowHandle(window) == this;
 }
 
@@ -152,9 +151,6 @@ LRESULT CDialog::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
 
 BOOL CDialog::PreTranslateMessage(MSG& message) {
     if (GetStyle() & WS_CHILD) return CWnd::PreTranslateMessage(message); // the keys of a page are its sheet's
-    const bool isClick = message.message == WM_LBUTTONDOWN || message.message == WM_RBUTTONDOWN;
-    if (isClick && LeavesKeys(*Peer()->Widget())) // else the desktop gives it the keys
-        if (CWnd* clicked = FromWindowHandle(message.hwnd); TakesTyping(*clicked)) clicked->SetFocus();
     if (TranslateDialogKey(*this, message, GetDefID()) || CWnd::PreTranslateMessage(message)) return TRUE;
     // One that stays open beside the main window leaves it the keys of its commands, such as Ctrl+S.
     CWnd* main = AfxGetMainWnd();

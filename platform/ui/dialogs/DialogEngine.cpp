@@ -5,9 +5,9 @@
 #include "platform/ui/dialogs/OwnerBlock.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/WinApp.h"
-#include "platform/ui/window/BorrowedKeys.h"
 #include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
+#include "platform/ui/window/KeylessWindow.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
@@ -127,14 +127,7 @@ int DialogEngine::RunModal(CWnd* owner) {
         if (s_innermost == this) Idle(above);
     });
     DialogEngine* const outer = std::exchange(s_innermost, this);
-    if (!m_dialog.m_blocksOwner) LeaveKeys(*m_dialog.Peer()->Widget());
-    QWidget* const active = WindowWithKeys();
-    if (!m_dialog.m_hidden) m_dialog.ShowWindow(m_dialog.m_blocksOwner ? SW_SHOW : SW_SHOWNA);
-    constexpr int kUntilActive = 200;
-    if (!m_dialog.m_blocksOwner && IsOnWayland() && active && active->windowType() == Qt::Dialog) // it would hide where he works
-        QTimer::singleShot(kUntilActive, active, [active] {
-            if (active->isVisible()) BringForward(*active);
-        });
+    Show();
     if (!m_ended && !m_gone) loop.exec();
     s_innermost = outer;
     RemoveIdleHook(idle);
@@ -143,6 +136,18 @@ int DialogEngine::RunModal(CWnd* owner) {
     block.Lift(); // before the dialog goes, so that its owner can take the focus
     if (!m_gone) m_dialog.DestroyWindow();
     return m_dialog.m_result;
+}
+
+void DialogEngine::RunBeside() {
+    if (!m_dialog.m_blocksOwner && m_dialog.m_takesKeys) m_returnsKeys = std::make_unique<OwnerBlock>(nullptr, m_dialog.Peer()->Widget());
+    Show();
+}
+
+void DialogEngine::Show() {
+    if (!m_dialog.m_takesKeys) LeaveKeys(*m_dialog.Peer()->Widget());
+    if (!m_dialog.m_hidden) m_dialog.ShowWindow(m_dialog.m_takesKeys ? SW_SHOW : SW_SHOWNA);
+    QWidget* active = QApplication::activeWindow();
+    if (!m_dialog.m_takesKeys && active && active->windowType() == Qt::Dialog) active->raise(); // it would hide where he works
 }
 
 void DialogEngine::Idle(HWND owner) {
@@ -164,11 +169,14 @@ void DialogEngine::End(int code) {
         if (!m_gone) m_dialog.ShowWindow(SW_HIDE);
     } else if (m_modal || !(m_dialog.GetStyle() & WS_VISIBLE))
         return; // ended while it was being made
-    else
+    else {
+        if (m_returnsKeys) m_dialog.ShowWindow(SW_HIDE);
         m_dialog.DestroyWindow();
+    }
 }
 
 void DialogEngine::Gone() {
     m_gone = true;
+    m_returnsKeys.reset();
     if (m_loop) m_loop->quit();
 }

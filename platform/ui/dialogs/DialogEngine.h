@@ -20,6 +20,7 @@ public:
     static bool IsOneEnding(); // a modal dialog is gone from the screen, but its caller has not got the answer yet
 
     int RunModal(CWnd* owner);
+    void RunBeside();
     void End(int code);
     void Gone(); // the window has been destroyed
     void Sized(CSize client);
@@ -32,10 +33,12 @@ private:
     void FitContent(bool first);
     void PutInPlace();
     void Idle(HWND owner);
+    void Show();
 
     CDialog& m_dialog;
     QEventLoop* m_loop = nullptr;
     class OwnerBlock* m_block = nullptr;
+    std::unique_ptr<OwnerBlock> m_returnsKeys; // of one that runs beside the main window
     CSize m_fitted;
     CPoint m_placed;
     bool m_ended = false, m_modal = false, m_gone = false, m_arranging = false;

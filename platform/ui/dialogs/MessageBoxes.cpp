@@ -177,4 +177,4 @@ void StartMessageBoxes() {
     SetScreenServices({Show, [](UINT) { QApplication::beep(); }, ListDisplays});
 }
 
-void ShowNotice(const std::string& text) { ShowBox(text, MB_ICONEXCLAMATION, "", true); }
+void ShowNotice(const std::string& text, const std::string& caption) { ShowBox(text, MB_ICONEXCLAMATION, caption, true); }

@@ -2,8 +2,8 @@
 
 #include "platform/ui/dialogs/DialogEngine.h"
 #include "platform/ui/include/WinApp.h"
-#include "platform/ui/window/BorrowedKeys.h"
 #include "platform/ui/window/Input.h"
+#include "platform/ui/window/KeylessWindow.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
@@ -23,6 +23,8 @@ static QPointer<QWidget> s_keysAwaited;
 static QWidget* NextWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : WindowWithKeys(); }
 
 OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog), m_before(NextWithKeys()) {
+    for (const OwnerBlock* other : s_blocks) // of two that block nothing, neither gets the other's keys
+        if (!owner && m_before && other->m_dialog == m_before && other->m_blocked.empty()) m_before = other->m_before;
     for (CWnd* wnd = owner; wnd; wnd = wnd->GetOwner()) {
         Block(*wnd);
         for (QWidget* top : QApplication::topLevelWidgets()) // a floating bar gives the commands of its frame
@@ -32,7 +34,7 @@ OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog), m_befor
     qApp->installEventFilter(this);
     s_blocks.push_back(this);
     constexpr int kLookMs = 250;
-    if (!m_blocked.empty() && !IsOnWayland()) startTimer(kLookMs);
+    if (!m_blocked.empty()) startTimer(kLookMs);
 
     static const auto s_arrival = connect(qApp, &QGuiApplication::focusWindowChanged, [](const QWindow* window) {
         if (window && window->isVisible()) s_keysAwaited.clear();
@@ -102,17 +104,20 @@ bool OwnerBlock::PassKeyOn(QWidget& widget, QEvent& event) {
     return true;
 }
 
-// He goes on there while a dialog that blocks nothing stays open.
-bool OwnerBlock::IsBeside(QWidget& window) const {
-    return m_blocked.empty() && m_dialog && !m_dialog->isModal() && &window != m_dialog && &Front(*m_dialog) == m_dialog;
+// After the click or whatever else has raised another window.
+static void BringForward(QWidget& dialog) {
+    QTimer::singleShot(0, &dialog, [&dialog] {
+        if (dialog.isMinimized()) dialog.showNormal();
+        dialog.raise();
+    });
 }
 
 bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
     if (!object->isWidgetType()) return false;
     auto* widget = static_cast<QWidget*>(object);
-    if (event->type() == QEvent::WindowActivate && widget->isWindow() && IsBeside(*widget)) m_before = widget;
     if (s_blocks.empty() || s_blocks.back() != this) return false; // the newest sees to all
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) return PassKeyOn(*widget, *event);
+    if (event->type() == QEvent::MouseButtonPress && LeavesKeys(*widget->window()) && Question()) BringForward(*Question());
     if (event->type() != QEvent::WindowActivate || !widget->isWindow()) return false;
     if (&Front(*widget) == widget) return KeepInSight(*widget), false;
     QTimer::singleShot(0, widget, [widget] {
@@ -124,32 +129,22 @@ bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
     return false;
 }
 
-static bool HasBoxes(const QWidget& dialog) {
-    const QList<QWidget*> parts = dialog.findChildren<QWidget*>();
-    return std::ranges::any_of(parts, [](const QWidget* part) {
-        const WindowPeer* peer = WindowPeer::Of(part);
-        return part->isVisible() && peer && TakesTyping(peer->Wnd());
-    });
-}
-
-// The main window would seem dead if one that stays usable hid the question that blocks it.
-void OwnerBlock::KeepInSight(const QWidget& activated) {
+// The newest that blocks anything. The main window would seem dead if one that stays usable hid it.
+QWidget* OwnerBlock::Question() {
     const auto blocks = std::views::reverse(s_blocks);
     const auto newest = std::ranges::find_if(blocks, [](const OwnerBlock* block) { return !block->m_blocked.empty(); });
-    if (newest == blocks.end() || !(*newest)->m_dialog || !(*newest)->m_dialog->isVisible()) return;
-    QWidget& question = *(*newest)->m_dialog;
-    const auto area = [](const QRect& rect) { return rect.width() * rect.height(); };
-    const QRect place = question.frameGeometry();
-    QRect over = activated.frameGeometry();
-    if (IsOnWayland()) {
-        if (HasBoxes(question)) return;    // what comes forward takes the keys, and he may type in another one's
-        over.moveTopLeft(place.topLeft()); // it may be there
-    }
-    const bool isHidden = area(place & over) > area(place) * 3 / 4;
-    if (&question != &activated && isHidden) QTimer::singleShot(0, &question, [&question] { BringForward(question); });
+    return newest != blocks.end() && (*newest)->m_dialog && (*newest)->m_dialog->isVisible() ? (*newest)->m_dialog.data() : nullptr;
 }
 
-// A click may raise a window that leaves the keys where they are. Nothing tells of that.
+void OwnerBlock::KeepInSight(const QWidget& raised) {
+    QWidget* question = Question();
+    if (!question || question == &raised) return;
+    const auto area = [](const QRect& rect) { return rect.width() * rect.height(); };
+    const QRect place = question->frameGeometry();
+    if (area(place & raised.frameGeometry()) > area(place) * 3 / 4) BringForward(*question);
+}
+
+// A click on its title may raise a window that leaves the keys where they are. Nothing tells of that.
 void OwnerBlock::timerEvent(QTimerEvent*) {
     if (QGuiApplication::applicationState() != Qt::ApplicationActive) return;
     for (QWidget* top : QApplication::topLevelWidgets())

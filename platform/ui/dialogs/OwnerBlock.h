@@ -20,10 +20,10 @@ public:
 
 private:
     void Block(CWnd& wnd);
-    bool IsBeside(QWidget& window) const;
     static OwnerBlock* NewestOver(HWND window);
     static QWidget& Front(QWidget& window);
-    static void KeepInSight(const QWidget& activated);
+    static QWidget* Question();
+    static void KeepInSight(const QWidget& raised);
     static bool PassKeyOn(QWidget& widget, QEvent& event);
     void GiveKeysBack(const QWidget& dialog);
 

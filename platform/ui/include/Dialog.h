@@ -56,7 +56,8 @@ public:
     CSize m_minSize;       // pixels
     bool m_hidden = false; // stays so until someone shows it
     bool m_sizeable = false;
-    bool m_blocksOwner = true; // a modal one; else it leaves the keys where they are, too
+    bool m_blocksOwner = true; // a modal one
+    bool m_takesKeys = true;   // else they stay where they are, whatever the user clicks in it
     UINT m_helpContext = 0;
 
     BOOL PreTranslateMessage(MSG& message) override;

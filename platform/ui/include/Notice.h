@@ -2,4 +2,4 @@
 #pragma once
 #include <string>
 
-void ShowNotice(const std::string& text);
+void ShowNotice(const std::string& text, const std::string& caption = "");

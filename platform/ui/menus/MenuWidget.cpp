@@ -8,7 +8,6 @@
 #include "platform/ui/toolkit/PrivateCalls.h"
 #include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
-#include "platform/ui/window/WindowPeer.h"
 
 #include <QActionGroup>
 #include <QGuiApplication>
@@ -18,7 +17,6 @@
 #include <QPointer>
 #include <QScreen>
 #include <QStyleOptionMenuItem>
-#include <QWindow>
 
 MenuWidget::MenuWidget(CMenu& menu, std::shared_ptr<const MenuOwner> owner, int index, QWidget* parent)
     : QMenu(parent), m_menu(menu.Self()), m_owner(std::move(owner)), m_index(index) {
@@ -118,15 +116,12 @@ void MenuWidget::keyPressEvent(QKeyEvent* event) {
     QMenu::keyPressEvent(&choose);
 }
 
-constexpr int kPanelAndCaption = 80;
-
 // A menu of the bar stays below it; only from the lower half of the screen it may open upward.
 int MenuWidget::Room() const {
     const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
     const QRect area = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
-    const int above = IsOnWayland() ? kPanelAndCaption : 0; // they may be there
     const auto* bar = qobject_cast<const QMenuBar*>(parentWidget());
-    return (bar ? std::max(area.bottom() - bar->mapToGlobal(bar->rect().bottomLeft()).y(), area.height() / 2) : area.height()) - above;
+    return bar ? std::max(area.bottom() - bar->mapToGlobal(bar->rect().bottomLeft()).y(), area.height() / 2) : area.height();
 }
 
 // The toolkit has one column, or as many as the height of the screen asks for. Here the items themselves begin columns too.
@@ -194,9 +189,6 @@ int CMenu::TrackPopupMenu(UINT flags, int x, int y, CWnd* owner) {
     ::SendMessage(window, WM_ENTERMENULOOP, TRUE);
     ::SendMessage(window, WM_INITMENU, WPARAM(this));
     QPointer<MenuWidget> widget = new MenuWidget(*this, told, 0, nullptr); // may go with the program inside its loop
-    widget->winId();
-    widget->windowHandle()->setTransientParent(
-        owner->Peer()->Widget()->window()->windowHandle()); // or Wayland puts it by that with the keys
     widget->Open();
     const QSize size = widget->sizeHint();
     if (flags & TPM_RIGHTALIGN)

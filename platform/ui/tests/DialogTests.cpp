@@ -257,28 +257,8 @@ TEST_F(Dialogs, BlockOnlyTheirOwners) {
     EXPECT_FALSE(modeless.m_hWnd);
 }
 
-TEST_F(Dialogs, ThatBlockNothingGiveTheKeysBackToWhereTheirUserWasLast) {
-    CWnd frame, list;
-    for (CWnd* window : {&frame, &list})
-        ASSERT_TRUE(window->Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
-    const auto goTo = [](CWnd& window) {
-        window.SetActiveWindow();
-        EXPECT_TRUE(PumpFor(5000, [&] { return CWnd::GetActiveWindow() == &window; }));
-    };
-    goTo(list);
-    ParamDialog dialog(params, &frame);
-    dialog.m_blocksOwner = false;
-    Run(dialog, [&](ParamDialog&) {
-        EXPECT_TRUE(frame.IsWindowEnabled());
-        goTo(frame);
-        goTo(dialog);
-        dialog.EndDialog(1);
-    });
-    EXPECT_TRUE(PumpFor(5000, [&] { return CWnd::GetActiveWindow() == &frame; }));
-}
-
 // The test's display gives the keys to every new window, as some desktops do.
-TEST_F(Dialogs, ThatBlockNothingGetKeysOnlyForTheirBoxes) {
+TEST_F(Dialogs, ThatLeaveTheKeysNeverHaveThem) {
     CWnd frame;
     CEdit below;
     ASSERT_TRUE(frame.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
@@ -286,22 +266,16 @@ TEST_F(Dialogs, ThatBlockNothingGetKeysOnlyForTheirBoxes) {
     below.SetFocus();
     ASSERT_TRUE(PumpFor(5000, [&] { return CWnd::GetActiveWindow() == &frame; }));
     ParamDialog dialog(params, &frame);
-    dialog.m_blocksOwner = false;
+    dialog.m_blocksOwner = dialog.m_takesKeys = false;
     Run(dialog, [&](ParamDialog&) {
-        const auto type = [&](UINT clicked, const char* keys) {
-            MSG message{dialog.GetDlgItem(clicked)->m_hWnd, WM_LBUTTONDOWN};
-            dialog.PreTranslateMessage(message);
-            Type(keys);
-        };
-        type(IDCANCEL, "a");
-        EXPECT_EQ(below.GetWindowText(), "a");
-        type(1120, "xy");
-        EXPECT_EQ(dialog.GetDlgItemText(1120), "xyabc");
-        below.SetFocus();
-        type(IDCANCEL, "b");
-        EXPECT_EQ(below.GetWindowText(), "ab");
+        EXPECT_TRUE(frame.IsWindowEnabled());
+        dialog.GetDlgItem(1120)->SetFocus();
+        Type("a");
+        dialog.SetActiveWindow();
+        Type("b");
         dialog.EndDialog(1);
     });
+    EXPECT_EQ(below.GetWindowText(), "ab");
 }
 
 TEST_F(Dialogs, TakeTheKeysBackFromTheirOwners) {

@@ -5,7 +5,6 @@
 #include <private/qkeymapper_p.h>
 #include <private/qmenu_p.h>
 #include <qpa/qplatformnativeinterface.h>
-#include <qpa/qplatformwindow.h>
 #include <qpa/qwindowsysteminterface.h>
 #include <xcb/xcb.h>
 
@@ -53,12 +52,6 @@ void DeclineKeys(QWindow& window) {
     auto* begin = static_cast<xcb_atom_t*>(xcb_get_property_value(held.get()));
     auto* end = std::remove(begin, begin + held->value_len, offer);
     xcb_change_property(display, XCB_PROP_MODE_REPLACE, id, protocols, XCB_ATOM_ATOM, 32, uint32_t(end - begin), begin);
-}
-
-void ShowAnew(QWindow& window) {
-    if (!window.handle()) return;
-    window.handle()->setVisible(false);
-    window.handle()->setVisible(true);
 }
 
 char LatinLetter(const QKeyEvent& event) {

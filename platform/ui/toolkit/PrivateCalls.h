@@ -16,6 +16,5 @@ void ScaleWindows(double factor);                                     // unless 
 void SetScreen(const QRect& place);                                   // of a program without a display
 void SetWindowPlace(QWindow& window, const QRect& place);             // as if the display had put it there
 void DeclineKeys(QWindow& window);                                    // that an X11 desktop would offer when another window closes
-void ShowAnew(QWindow& window);                                       // to the desktop; the program hears nothing of it
 char LatinLetter(const QKeyEvent& event); // the key's "A" to "Z" on the user's other keyboards, when this one writes another script; or 0
 } // namespace toolkit

@@ -10,7 +10,7 @@
 #include "platform/ui/include/ClickBehind.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/toolkit/PrivateCalls.h"
-#include "platform/ui/window/BorrowedKeys.h"
+#include "platform/ui/window/KeylessWindow.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QAbstractButton>
@@ -335,7 +335,7 @@ static bool IsRepeated(const QKeyEvent& event) {
 // In the flags of a key, beside KF_REPEAT.
 constexpr UINT kScanCode = 0xFF, kExtendedKey = 0x100, kAltDown = 0x2000, kKeyUp = 0x8000;
 
-// Wayland gives the keys also to a window that leaves them where they are: a bar to the one that it belongs to, a dialog to any.
+// Some desktops give the keys also to a window that leaves them where they are: a bar's are its frame's, a dialog's anybody's.
 static QWidget* MeantBy(QWidget* window) {
     if (!window || !LeavesKeys(*window) || !window->parentWidget()) return window;
     const bool isDialog = window->windowType() == Qt::Dialog && s_lastWithKeys && s_lastWithKeys->isVisible();
@@ -484,7 +484,6 @@ void InputFilter::Activate(QWidget* widget, bool active) {
     WindowPeer* other = WindowPeer::Of(QApplication::activeWindow());
     const LPARAM otherWindow = other && other != peer ? LPARAM(other->Handle()) : 0;
     if (!active) CancelCapture();
-    if (active) ReturnBorrowedKeys(*widget);
     if (active && !LeavesKeys(*widget)) s_lastWithKeys = widget;
     if (!peer->Send(WM_NCACTIVATE, active, 0)) return;
     const WORD how = !active ? WA_INACTIVE : QGuiApplication::mouseButtons() ? WA_CLICKACTIVE : WA_ACTIVE;
@@ -622,11 +621,8 @@ CWnd* CWnd::SetFocus() {
     CWnd* old = GetFocus();
     if (!m_peer || !m_peer->m_widget) return old;
     QWidget* widget = m_peer->m_widget;
-    if (LeavesKeys(*widget->window())) {
-        if (!TakesTyping(*this)) return widget->setFocus(), old;
-        BorrowKeys(*widget->window());
-    } else if (old == &m_peer->Wnd())
-        return old;
+    if (LeavesKeys(*widget->window())) return widget->setFocus(), old;
+    if (old == &m_peer->Wnd()) return old;
     s_wantedFocus = widget->window()->isActiveWindow() ? 0 : m_hWnd;
     const bool asks = s_wantedFocus && widget->window()->isVisible();
     s_keysLeave = asks ? QApplication::activeWindow() : nullptr;
@@ -645,7 +641,6 @@ QWidget* WindowWithKeys() {
 }
 
 void ClickBehind(const CWnd& front, CPoint screen) {
-    if (IsOnWayland()) return; // it would hit another row
     const QPoint there{screen.x, screen.y};
     const auto height = [](const QWidget* window) { // one with an owner lies above it, and what came to the front last above the others
         return std::pair(window->parentWidget() != nullptr, std::ranges::find(s_toTheFront, window) - s_toTheFront.begin());
@@ -675,10 +670,8 @@ CWnd* CWnd::GetActiveWindow() {
 
 CWnd* CWnd::SetActiveWindow() {
     CWnd* old = GetActiveWindow();
-    if (CWnd* top = GetTopLevelParent(); top && top->m_peer->m_widget) {
-        BorrowKeys(*top->m_peer->m_widget);
+    if (CWnd* top = GetTopLevelParent(); top && top->m_peer->m_widget && !LeavesKeys(*top->m_peer->m_widget))
         top->m_peer->m_widget->activateWindow();
-    }
     return old;
 }
 

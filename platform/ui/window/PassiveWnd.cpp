@@ -10,6 +10,8 @@ public:
     QWidget* MakeWidget(const CREATESTRUCT& create, QWidget* around) override {
         QWidget* widget = SurfacePeer::MakeWidget(create, around);
         widget->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+        // A notice is seen while the user works in another program. Some desktops hide tool windows then.
+        if (create.dwExStyle & WS_EX_TOPMOST) widget->setAttribute(Qt::WA_X11NetWmWindowTypeDialog);
         return widget;
     }
 };

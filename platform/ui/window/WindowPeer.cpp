@@ -1,9 +1,9 @@
 #include "platform/ui/window/WindowPeer.h"
 
 #include "platform/core/include/Bus.h"
+#include "platform/core/include/Clock.h"
 #include "platform/qt.h"
 #include "platform/ui/include/Pictures.h"
-#include "platform/ui/toolkit/PrivateCalls.h"
 #include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/LayerMessages.h"
@@ -103,29 +103,10 @@ void WindowPeer::Publish() {
     PublishWindow({m_handle, windowClass, Text(), visible});
 }
 
-// The dialogs over a window, and its floating bars. Wayland forgets whose they are when the window is hidden.
-static void ShowOwnedAnew(const QWidget& owner) {
-    for (QWidget* top : QApplication::topLevelWidgets()) {
-        if (!top->isVisible() || !top->parentWidget() || top->parentWidget()->window() != &owner) continue;
-        toolkit::ShowAnew(*top->windowHandle());
-        ShowOwnedAnew(*top);
-    }
-}
-
-bool IsOnWayland() { return QGuiApplication::platformName().startsWith(QLatin1String("wayland")); }
-
-// Wayland lets no program bring its window to the front. Only one that appears comes there.
-void BringForward(QWidget& window) {
-    if (window.isMinimized()) window.showNormal();
-    if (!IsOnWayland()) return window.raise();
-    if (window.isActiveWindow()) return;
-    toolkit::ShowAnew(*window.windowHandle());
-    ShowOwnedAnew(window);
-}
-
 void WindowPeer::Show(int how) {
     if (!m_widget) return;
     const bool show = how != SW_HIDE;
+    if (show && !visible) m_appeared = TickCount64();
     visible = show;
     if (!show) {
         m_widget->hide();
@@ -139,10 +120,6 @@ void WindowPeer::Show(int how) {
     if (!Send(WM_GETMINMAXINFO, 0, LPARAM(&limits))) return;
     if (limits.ptMinTrackSize.x > 0) m_widget->setMinimumSize(limits.ptMinTrackSize.x, limits.ptMinTrackSize.y);
     if (limits.ptMaxTrackSize.x > 0) m_widget->setMaximumSize(limits.ptMaxTrackSize.x, limits.ptMaxTrackSize.y);
-    // Nor back from the task bar.
-    const bool appearsAnew =
-        m_widget->isVisible() && (how == SW_SHOWNORMAL || how == SW_RESTORE) && !m_widget->isActiveWindow() && IsOnWayland();
-    if (appearsAnew) m_widget->hide();
     if (how == SW_SHOWMINIMIZED || how == SW_MINIMIZE)
         m_widget->showMinimized();
     else if (how == SW_SHOWMAXIMIZED)
@@ -160,7 +137,6 @@ void WindowPeer::Show(int how) {
         m_widget->raise();
         m_widget->activateWindow();
     }
-    if (appearsAnew) ShowOwnedAnew(*m_widget);
 }
 
 static CPoint ClientOrigin(const WindowPeer& peer) {
@@ -199,9 +175,12 @@ void WindowPeer::PlaceChanged() {
     if (destroying || !m_widget) return;
     int now = SW_SHOWNORMAL;
     if (!parent && !m_framed && !DesktopFrame(m_widget).isNull()) {
+        constexpr uint64_t kOpening = 500;  // ms
         if (!m_widget->isVisible()) return; // it counts once the window is seen
         m_framed = true;
-        if (!m_widget->isMaximized() && !m_widget->isMinimized() && !m_widget->isFullScreen()) {
+        if (TickCount64() - m_appeared > kOpening) { // the user has pulled at its title
+            known = {known.TopLeft(), Place().Size()};
+        } else if (!m_widget->isMaximized() && !m_widget->isMinimized() && !m_widget->isFullScreen()) {
             MoveTo(known); // the frame belongs to the place, so the client area is smaller now
             TellPlace(false, true);
             return;

@@ -93,8 +93,6 @@ protected:
     QPointer<QWidget> m_widget;
     const QWidget* m_key = nullptr;
     bool m_framed = false; // the desktop's frame is known
+    uint64_t m_appeared = 0;
     std::string m_text;
 };
-
-bool IsOnWayland();                 // where no window knows its place
-void BringForward(QWidget& window); // over the program's others; on some desktops it gets the keys, too

@@ -6,9 +6,9 @@
 #include "platform/core/include/TypedNumber.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/WinApp.h"
-#include "platform/ui/window/BorrowedKeys.h"
 #include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
+#include "platform/ui/window/KeylessWindow.h"
 #include "platform/ui/window/LayerMessages.h"
 #include "platform/ui/window/SurfacePeer.h"
 
@@ -67,11 +67,10 @@ BOOL CWnd::Create(const std::string& windowClass, const std::string& title, DWOR
     if (child && !(create.style & WS_VISIBLE)) peer.m_widget->hide(); // else the toolkit shows it with its parent
     peer.m_text = create.lpszName;
     CRect place{CPoint{create.x, create.y}, CSize{create.cx, create.cy}};
-    if (!child && place.IsRectEmpty()) { // anywhere
-        CRect desktop;
-        GetDesktopRect(desktop);
-        place = CRect(desktop.CenterPoint(), {0, 0});
-        place.InflateRect(desktop.Width() / 3, desktop.Height() / 3);
+    if (!child && place.IsRectEmpty()) { // anywhere, but not across two screens
+        const CRect screen = GetMonitorRect(GetCursorPos());
+        place = CRect(screen.CenterPoint(), {0, 0});
+        place.InflateRect(screen.Width() / 3, screen.Height() / 3);
     }
     peer.MoveTo(place);
     peer.normal = place;
@@ -313,9 +312,8 @@ bool CWnd::SetForegroundWindow() {
     if (!top || !top->m_peer->m_widget) return false;
     if (top->IsIconic()) top->ShowWindow(SW_RESTORE);
     if (!top->m_peer) return false;
-    BorrowKeys(*top->m_peer->m_widget);
-    BringForward(*top->m_peer->m_widget);
-    top->m_peer->m_widget->activateWindow();
+    top->m_peer->m_widget->raise();
+    if (!LeavesKeys(*top->m_peer->m_widget)) top->m_peer->m_widget->activateWindow();
     return true;
 }
 

@@ -1,0 +1,116 @@
+"""Fired alerts' dialogs stand beside his work: they never have the keys until he clicks into a box, hide no question, and go with their alerts."""
+import time
+from fnmatch import fnmatchcase
+
+from desk import AIM, Desk
+
+SYMBOLS = "XYZ", "MSFT", "IBM", "BUSY"
+
+
+def fired(symbol):
+    return f"Triggered Alert on *:{symbol}"
+
+
+with Desk() as desk:
+    def open_ones():
+        """From left to right."""
+        places = {symbol: window for symbol in SYMBOLS for window in desk.screen() if window.depth == 0
+                  and window.text.startswith("Triggered") and window.text.endswith(f":{symbol}")}
+        return sorted(places, key=lambda symbol: places[symbol].left)
+
+    def drag_dialog(title, text, place):
+        desk.point(text, inside=title)  # it comes to rest
+        dialog = next(window for window in desk.screen() if window.depth == 0 and fnmatchcase(window.text, title))
+        desk.drag((dialog.left + 100, dialog.top - 10), place)
+
+    desk.click("*XYZ,5 --*")
+    for symbol in SYMBOLS:
+        desk.type(f"{symbol}\n")
+        desk.sees(f"*{symbol},5 --*")
+        desk.press("ctrl+a")
+        desk.gets_keys(f"Untriggered Alert on *:{symbol}")
+        desk.type("1")
+        desk.press("shift+Tab", "Up", "Return")  # at or above, so the next trade fires it
+        desk.sees_no("Untriggered Alert*")
+    first, middle, last = desk.until(lambda: len(open_ones()) == 3 and open_ones(), "three dialogs")
+    time.sleep(AIM)
+
+    # A click into a box gives it the keys, also when he has begun with another dialog. Behind the answer he is where he was.
+    def click_target(symbol):
+        desk.click(desk.field("Target:", inside=fired(symbol)))
+
+    click_target(first)
+    desk.type("70")
+    click_target(last)
+    desk.type("998")
+    desk.sees("998", kind="Edit", inside=fired(last))
+    assert len(open_ones()) == 3, "there is room for no more"
+    desk.press("Return")
+    desk.sees_no(fired(last))
+    desk.type("XYZ\n")
+    desk.sees("*XYZ,5 --*")
+    desk.sees("70", kind="Edit", inside=fired(first))
+
+    # It loses them when he turns to the chart, and not when he only looks at that.
+    click_target(first)
+    desk.type("80")
+    chart = desk.sees("*XYZ,5 --*")
+    desk.click((chart.left + 200, chart.top + 60))
+    desk.type("15\n")
+    desk.sees("*XYZ,15 --*")
+    desk.sees("80", kind="Edit", inside=fired(first))
+    click_target(first)
+    desk.type("999")
+    desk.click("Show Symbol", inside=fired(first))
+    desk.type(".5\n")
+    desk.sees_no(fired(first))
+
+    # Nor does what he types belong to a dialog whose text he has clicked. The fourth has come by now.
+    fourth, = desk.until(lambda: set(open_ones()) - {middle}, "the one that had to wait")
+    desk.click("Value:", inside=fired(fourth))
+    desk.type("MSFT,5\n")
+    desk.sees("*MSFT,5 --*")
+
+    # What he enters beside one that he has begun with is there at once.
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *:MSFT")
+    click_target(fourth)
+    desk.gets_keys(fired(fourth))
+    desk.click(desk.field("Target:", inside="Untriggered Alert*"))
+    desk.type("901\n")
+    desk.sees_no("Untriggered Alert*")
+    desk.press("ctrl+shift+a")
+    desk.sees("Last >= 901.00*", inside="Alerts*")
+    desk.press("Escape")
+    desk.sees_no("Alerts", kind="Dialog")
+
+    # They go with their alerts.
+    desk.menu("Alerts", "Delete Triggered Alerts")
+    desk.answer("Delete all triggered alerts?", "y")
+    desk.until(lambda: not open_ones(), "no dialog")
+
+    # Enter in the list is meant for the alert that he is just entering, and changes no old one.
+    desk.press("ctrl+shift+a")
+    desk.gets_keys("Alerts*")
+    drag_dialog("Alerts*", "Last >= 999.50*", (100, 200))
+    desk.click("*MSFT,5 --*")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *:MSFT")
+    desk.click("Last >= 999.50*", inside="Alerts*")
+    desk.gets_keys("Alerts*")
+    desk.press("Return")
+    desk.gets_keys("Untriggered Alert on *:MSFT")
+    assert len(desk.find("Untriggered Alert*")) == 1
+    desk.press("Escape")
+    desk.sees_no("Untriggered Alert*")
+
+    # A question that he hides with one comes back.
+    desk.click("Last >= 999.50*", inside="Alerts*", button=3)
+    desk.menu("Trigger")
+    desk.sees(fired(first))
+    desk.menu("Alerts", "Delete All Alerts")
+    question = desk.sees("Permanently delete all alerts?")
+    drag_dialog(fired(first), "Value:", (question.left - 50, question.top - 100))
+    desk.click("No")
+    desk.sees_no("Permanently delete all alerts?")
+    desk.sees(fired(first))
