@@ -110,7 +110,7 @@ static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer,
 static void ShowAlarmDialog(AlarmId id, bool isAsked, const std::function<void()>& goThere,
                             const std::optional<CDlgAlarmManual::Unfinished>& left = {}) {
     const CAlarm* found = AlarmManager() ? AlarmManager()->Find(id) : nullptr;
-    if (!found) return;
+    if (!found && !left) return;
     if (const auto open = s_inDialog.find(id); open != s_inDialog.end()) {
         CDlgAlarmManual& dialog = *open->second.dialog;
         if (isAsked && dialog.IsUnasked())
@@ -119,11 +119,11 @@ static void ShowAlarmDialog(AlarmId id, bool isAsked, const std::function<void()
             dialog.SetForegroundWindow(); // others may hide it
         return;
     }
-    CAlarm shown = *found;
-    shown.m_nPriceType = AlarmManager()->PriceTypeOf(id);
+    CAlarm shown = found ? *found : left->alarm;
+    if (found) shown.m_nPriceType = AlarmManager()->PriceTypeOf(id);
+    const std::string symbol = found ? AlarmManager()->SymbolOf(id)->m_strExpr : left->symbol;
     const auto mode = shown.IsPending() ? CDlgAlarmManual::kPending : CDlgAlarmManual::kTriggered;
-    const auto dialog = std::make_shared<CDlgAlarmManual>(mode, AlarmManager()->SymbolOf(id)->m_strExpr, shown, shown.TargetText(),
-                                                          Frame().GetFrameWindow());
+    const auto dialog = std::make_shared<CDlgAlarmManual>(mode, symbol, shown, shown.TargetText(), Frame().GetFrameWindow());
     if (!isAsked) dialog->OpenUnasked();
     if (left) dialog->TakeOver(*left);
     s_inDialog[id] = {shown.m_state, dialog};

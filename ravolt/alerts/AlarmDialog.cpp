@@ -89,7 +89,9 @@ bool IsRoomForFired() {
     constexpr int kMany = 5;
     if (s_beside.empty()) return true;
     const CRect place = CWnd::FromWindowHandle(s_beside.front())->GetWindowRect();
-    return int(s_beside.size()) < std::clamp(GetMonitorRect(place.CenterPoint()).Width() / place.Width(), 1, kMany);
+    const CWnd* active = CWnd::GetActiveWindow(); // such as the alert list
+    const bool isOneMore = active && active != Frame().GetFrameWindow() && std::ranges::find(s_beside, active->m_hWnd) == s_beside.end();
+    return int(s_beside.size()) + isOneMore < std::clamp(GetMonitorRect(place.CenterPoint()).Width() / place.Width(), 1, kMany);
 }
 
 void LoadAlertDialogState() {
@@ -322,7 +324,8 @@ void CDlgAlarmManual::SetAside() {
 
 void CDlgAlarmManual::GoOn(Going how, UINT control) {
     UpdateData();
-    m_unfinished = {.values = m_values, .atOpening = m_atOpening, .clicked = control, .expanded = m_expanded};
+    m_unfinished = {
+        .symbol = m_symbol, .alarm = m_alarm, .values = m_values, .atOpening = m_atOpening, .clicked = control, .expanded = m_expanded};
     m_unfinished->place.TakeFrom(*this);
     Answer(how);
 }
@@ -446,6 +449,8 @@ void CDlgAlarmManual::ProposeDirection() {
 // Whoever changes a triggered alert means to rearm it, so Enter does that from then on.
 BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
     const auto self = weak_from_this().lock(); // the dialog may end under a message box
+    // Behind an answer the next keys are meant for the main window, not for another dialog in which he had begun to write.
+    if (m_unasked && code == CN_COMMAND && dynamic_cast<CDlgAlarmManual*>(GetActiveWindow())) Frame().GetFrameWindow()->SetActiveWindow();
     const bool typed = code == EN_CHANGE && id == kTarget, chosen = code == CBN_SELCHANGE && id == kField;
     if ((code == EN_KILLFOCUS || code == CBN_KILLFOCUS) && IsBox(control)) m_lastBox = id;
     if (IsWindowVisible()) {

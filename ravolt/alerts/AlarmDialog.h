@@ -50,6 +50,8 @@ public:
         bool showDialog = false, playSound = false, sendEmail = false;
     };
     struct Unfinished { // what the next dialog takes over
+        std::string symbol;
+        CAlarm alarm; // the manager's may have been deleted
         StoredPlacement place;
         Values values, atOpening;
         UINT clicked;
