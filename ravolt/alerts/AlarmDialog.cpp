@@ -148,7 +148,10 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
     });
     bind(kShowSymbol, [this] {
         Frame().ShowExpressionInToolbar(m_symbol, {.apply = true});
-        ReturnToBox();
+        if (m_blocksOwner)
+            ReturnToBox();
+        else
+            Frame().GetFrameWindow()->SetActiveWindow(); // he goes on in the chart; what he has written here stays
     });
     bind(kTest, [this] {
         TryAlertSound(GetDlgItemText(kSoundFile));

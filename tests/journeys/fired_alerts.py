@@ -51,18 +51,20 @@ with Desk() as desk:
     desk.sees("*XYZ,5 --*")
     desk.sees("70", kind="Edit", inside=fired(first))
 
-    # It loses them when he turns to the chart, and not when he only looks at that.
+    # It loses them when he turns to the chart, and keeps what he has written.
     click_target(first)
     desk.type("80")
     chart = desk.sees("*XYZ,5 --*")
     desk.click((chart.left + 200, chart.top + 60))
     desk.type("15\n")
     desk.sees("*XYZ,15 --*")
-    desk.sees("80", kind="Edit", inside=fired(first))
     click_target(first)
-    desk.type("999")
+    desk.type("999.5")
     desk.click("Show Symbol", inside=fired(first))
-    desk.type(".5\n")
+    desk.type("10\n")
+    desk.sees("*,10 --*")
+    desk.sees("999.5", kind="Edit", inside=fired(first))
+    desk.click("Rearm", inside=fired(first))
     desk.sees_no(fired(first))
 
     # Nor does what he types belong to a dialog whose text he has clicked. The fourth has come by now.
