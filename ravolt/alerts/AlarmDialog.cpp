@@ -452,8 +452,7 @@ void CDlgAlarmManual::ProposeDirection() {
 // Whoever changes a triggered alert means to rearm it, so Enter does that from then on.
 BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
     const auto self = weak_from_this().lock(); // the dialog may end under a message box
-    // Behind an answer the next keys are meant for the main window, not for another dialog in which he had begun to write.
-    if (m_unasked && code == CN_COMMAND && dynamic_cast<CDlgAlarmManual*>(GetActiveWindow())) Frame().GetFrameWindow()->SetActiveWindow();
+    const bool isBesideOther = m_unasked && code == CN_COMMAND && dynamic_cast<CDlgAlarmManual*>(GetActiveWindow());
     const bool typed = code == EN_CHANGE && id == kTarget, chosen = code == CBN_SELCHANGE && id == kField;
     if ((code == EN_KILLFOCUS || code == CBN_KILLFOCUS) && IsBox(control)) m_lastBox = id;
     if (IsWindowVisible()) {
@@ -466,7 +465,10 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
     }
     const bool edited = code == CBN_SELCHANGE ? id == kField || id == kDirection : typed && GetDlgItemText(kTarget) != m_values.target;
     if (edited && m_mode == kTriggered && IsWindowVisible()) SetDefID(IDREARM);
-    return CDialog::OnCommandNotice(id, code, control);
+    const BOOL done = CDialog::OnCommandNotice(id, code, control);
+    // Behind an answer, and what it tells, the next keys aren't meant for another dialog in which he had begun to write.
+    if (isBesideOther && !IsProgramClosing()) Frame().GetFrameWindow()->SetActiveWindow();
+    return done;
 }
 
 // ---- Its end
