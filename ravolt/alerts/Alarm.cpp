@@ -61,6 +61,11 @@ bool CAlarm::IsReachedBy(double value) const {
     return m_bTriggerOnNextUpdate || (m_nCondition == kAtOrAbove && value >= Target()) || (m_nCondition == kAtOrBelow && value <= Target());
 }
 
+AlarmCondition CAlarm::SideOf(double present) const {
+    const bool neverFalls = m_nField == Snap::Volume;
+    return Target() < present && !neverFalls ? kAtOrBelow : kAtOrAbove;
+}
+
 bool CAlarm::WaitsForTheSameAs(const CAlarm& other) const {
     return m_nField == other.m_nField && m_nCondition == other.m_nCondition && Target() == other.Target();
 }

@@ -48,9 +48,7 @@ struct CAlarm {
     double Target() const;
     bool IsReachedBy(double value) const;
     bool WaitsForTheSameAs(const CAlarm& other) const;
-    AlarmCondition SideOf(double present) const {
-        return Target() < present ? kAtOrBelow : kAtOrAbove;
-    }                                                       // the one that still has to come true
+    AlarmCondition SideOf(double present) const;            // the one that still has to come true
     [[nodiscard]] bool SetTarget(const std::string& typed); // false when it is no number of this field and price type
     void SetTriggerValue(double value);
     bool WasTrial() const; // the user let it fire before its target was reached

@@ -20,6 +20,65 @@
 
 bool IsProgramClosing() { return IsQuitting() || Globals().m_bClientClosing; }
 
+// ---- Their dialogs, which block nothing: he may turn to another window, and enter an alert there
+
+struct OpenAlarm {
+    AlarmId id; // 0 for a new one
+    CDlgAlarmManual::Mode mode;
+    std::shared_ptr<CDlgAlarmManual> dialog;
+};
+
+static std::vector<OpenAlarm> s_open;
+static std::vector<std::shared_ptr<CDlgAlarmManual>> s_answered; // they may still be in the middle of something
+
+static void DropAnswered() {
+    std::erase_if(s_answered, [](const auto& dialog) { return dialog.use_count() == 1; });
+}
+
+static CDlgAlarmManual* FindOpen(AlarmId id, CDlgAlarmManual::Mode mode) {
+    const auto open = std::ranges::find_if(s_open, [=](const OpenAlarm& of) { return of.id == id && of.mode == mode; });
+    return open == s_open.end() ? nullptr : open->dialog.get();
+}
+
+static void OpenDialog(const OpenAlarm& alarm, const std::function<void(int answer)>& onAnswer) {
+    s_open.push_back(alarm);
+    alarm.dialog->WhenAnswered([=, dialog = alarm.dialog.get()](int answer) {
+        const auto open = std::ranges::find(s_open, dialog, [](const OpenAlarm& of) { return of.dialog.get(); });
+        s_answered.push_back(std::move(open->dialog));
+        s_open.erase(open);
+        PostFunction(DropAnswered);
+        onAnswer(answer);
+    });
+    alarm.dialog->Create(Frame().GetFrameWindow()); // so that none goes with another
+}
+
+bool IsShownAsFired(AlarmId id) { return FindOpen(id, CDlgAlarmManual::kTriggered); }
+
+bool IsEnteringAlarm() {
+    const auto hasKeys = [](const OpenAlarm& open) {
+        return open.mode != CDlgAlarmManual::kTriggered && open.dialog.get() == CWnd::GetActiveWindow();
+    };
+    return std::ranges::any_of(s_open, hasKeys);
+}
+
+bool MayLoseEntered() {
+    std::string titles;
+    std::shared_ptr<CDlgAlarmManual> last;
+    for (const OpenAlarm& open : s_open)
+        if (open.dialog->HasEdits() || (!open.id && !open.dialog->GetDlgItemText(CDlgAlarmManual::kTarget).empty()))
+            titles += open.dialog->GetWindowText() + "\n", last = open.dialog;
+    const std::string question = "What stands in\n\n" + titles + "\nisn't stored yet. Close Ravolt anyway, and lose it?";
+    if (!last || AfxMessageBox(question, MB_YESNO | MB_DEFBUTTON2 | MB_ICONEXCLAMATION) == IDYES) return true;
+    if (last->m_hWnd) last->BringForward();
+    return false;
+}
+
+// But not one in which he has begun to change it.
+void CloseDialogsOfDeleted() {
+    for (const OpenAlarm& open : s_open)
+        if (open.id && !AlarmManager()->Find(open.id) && !open.dialog->HasEdits()) open.dialog->PostMessage(WM_CLOSE);
+}
+
 // ---- New alerts
 
 static bool IsWaiting(const std::string& symbol, const CAlarm& alarm) {
@@ -49,11 +108,13 @@ bool AskNewAlarm(const AlarmPreset& preset) {
     alarm.m_strSound = GetDefaultAlertSound();
     alarm.m_strWorkspace = Frame().GetWorkspacePath();
     if (preset.ask) {
-        CDlgAlarmManual dialog(CDlgAlarmManual::kNew, preset.symbol, alarm, preset.target, preset.parent);
-        if (dialog.DoModal() != IDOK) return false;
-        // Over midnight the contract may end, and its name means the next one.
-        if (IsSameSymbol(dialog.Symbol(), preset.symbol) && RefusesExpired(preset)) return false;
-        return Add(dialog.Symbol(), dialog.Alarm());
+        const auto dialog = std::make_shared<CDlgAlarmManual>(CDlgAlarmManual::kNew, preset.symbol, alarm, preset.target);
+        OpenDialog({0, CDlgAlarmManual::kNew, dialog}, [preset, &dialog = *dialog](int answer) {
+            // Over midnight the contract may end, and its name means the next one.
+            if (answer == IDOK && !(IsSameSymbol(dialog.Symbol(), preset.symbol) && RefusesExpired(preset)))
+                Add(dialog.Symbol(), dialog.Alarm());
+        });
+        return false;
     }
     const AlarmCheck check = CheckAlarm(preset.symbol, preset.target, alarm, IsProgramClosing);
     if (check.complaint) {
@@ -65,27 +126,6 @@ bool AskNewAlarm(const AlarmPreset& preset) {
 }
 
 // ---- Those that exist
-
-struct OpenAlarm {
-    AlarmState state; // that the dialog shows
-    std::shared_ptr<CDlgAlarmManual> dialog;
-};
-
-static std::map<AlarmId, OpenAlarm> s_inDialog;
-static std::vector<std::shared_ptr<CDlgAlarmManual>> s_answered; // they may still be in the middle of something
-
-static void DropAnswered() {
-    std::erase_if(s_answered, [](const auto& dialog) { return dialog.use_count() == 1; });
-}
-
-bool IsAlarmDialogOpen(AlarmId id) { return s_inDialog.contains(id); }
-bool IsShownAsFired(AlarmId id) { return IsAlarmDialogOpen(id) && s_inDialog[id].state == AlarmState::kFired; }
-
-// But not one in which he has begun to change it.
-void CloseDialogsOfDeleted() {
-    for (const auto& [id, open] : s_inDialog)
-        if (!AlarmManager()->Find(id) && !open.dialog->HasEdits()) open.dialog->PostMessage(WM_CLOSE);
-}
 
 // While the dialog was open, the alert may have fired, been rearmed or gone.
 static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer, const CDlgAlarmManual& dialog) {
@@ -106,42 +146,20 @@ static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer,
     }
 }
 
-// The dialog belongs to the frame, so the list stays usable.
-static void ShowAlarmDialog(AlarmId id, bool isAsked, const std::function<void()>& goThere,
-                            const std::optional<CDlgAlarmManual::Unfinished>& left = {}) {
-    const CAlarm* found = AlarmManager() ? AlarmManager()->Find(id) : nullptr;
-    if (!found && !left) return;
-    if (const auto open = s_inDialog.find(id); open != s_inDialog.end()) {
-        CDlgAlarmManual& dialog = *open->second.dialog;
-        if (isAsked && dialog.IsUnasked())
-            dialog.GoOn(CDlgAlarmManual::kEdit, CDlgAlarmManual::kTarget);
-        else if (isAsked)
-            dialog.SetForegroundWindow(); // others may hide it
+static void ShowAlarmDialog(AlarmId id, bool isAsked, const std::function<void()>& goThere) {
+    CAlarm shown = *AlarmManager()->Find(id);
+    const auto mode = shown.IsPending() ? CDlgAlarmManual::kPending : CDlgAlarmManual::kTriggered;
+    if (CDlgAlarmManual* open = FindOpen(id, mode)) {
+        if (isAsked) open->BringForward();
         return;
     }
-    CAlarm shown = found ? *found : left->alarm;
-    if (found) shown.m_nPriceType = AlarmManager()->PriceTypeOf(id);
-    const std::string symbol = found ? AlarmManager()->SymbolOf(id)->m_strExpr : left->symbol;
-    const auto mode = shown.IsPending() ? CDlgAlarmManual::kPending : CDlgAlarmManual::kTriggered;
-    const auto dialog = std::make_shared<CDlgAlarmManual>(mode, symbol, shown, shown.TargetText(), Frame().GetFrameWindow());
-    if (!isAsked) dialog->OpenUnasked();
-    if (left) dialog->TakeOver(*left);
-    s_inDialog[id] = {shown.m_state, dialog};
-    dialog->WhenAnswered([=, &dialog = *dialog](int answer) {
-        s_answered.push_back(s_inDialog[id].dialog);
-        s_inDialog.erase(id);
-        PostFunction(DropAnswered);
-        const bool goesOn = answer == CDlgAlarmManual::kEdit || answer == CDlgAlarmManual::kSetAside;
-        if (goesOn)
-            PostFunction([=, left = dialog.Left()] { ShowAlarmDialog(id, answer == CDlgAlarmManual::kEdit, goThere, left); });
-        else if (CAlarmManager* manager = AlarmManager())
-            ApplyAnswer(*manager, shown, answer, dialog);
+    shown.m_nPriceType = AlarmManager()->PriceTypeOf(id);
+    const auto dialog = std::make_shared<CDlgAlarmManual>(mode, AlarmManager()->SymbolOf(id)->m_strExpr, shown, shown.TargetText());
+    dialog->m_takesKeys = isAsked;
+    OpenDialog({id, mode, dialog}, [=, &dialog = *dialog](int answer) {
+        if (CAlarmManager* manager = AlarmManager()) ApplyAnswer(*manager, shown, answer, dialog);
         if (dialog.WantsWorkspace()) PostFunction(goThere);
     });
-    if (isAsked && !left)
-        dialog->DoModal();
-    else
-        dialog->Create(Frame().GetFrameWindow()); // loops inside one another would end only all together
 }
 
 static void Open(AlarmId id, int32_t actions, bool isAsked) {

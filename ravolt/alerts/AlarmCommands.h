@@ -18,7 +18,8 @@ bool AskNewAlarm(const AlarmPreset& preset); // windows call it through Frame()
 // `actions` are bits of AlertOpenAction. What the user does in the dialog is applied, and an alert that had fired counts as seen.
 void ShowAlarm(AlarmId id, int32_t actions);
 void TellFired(AlarmId id); // in its dialog, which he hasn't asked for
-bool IsAlarmDialogOpen(AlarmId id);
 void CloseDialogsOfDeleted();
-bool IsShownAsFired(AlarmId id); // not so one that has fired under its open dialog
-bool IsProgramClosing();         // dialogs then end by themselves, unseen
+bool IsShownAsFired(AlarmId id);
+bool IsEnteringAlarm();  // a new one, or changes of one that waits
+bool MayLoseEntered();   // asks when one has been written and not stored
+bool IsProgramClosing(); // dialogs then end by themselves, unseen

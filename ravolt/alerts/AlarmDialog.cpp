@@ -1,7 +1,6 @@
 #include "ravolt/alerts/AlarmDialog.h"
 
 #include "platform/core/include/Characters.h"
-#include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Sounds.h"
 #include "platform/core/include/Text.h"
@@ -20,8 +19,6 @@
 #include "ravolt/alerts/StoredPlacement.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
-#include "ravolt/base/Profile.h"
-#include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldCatalogue.h"
 #include "ravolt/quotes/LastDay.h"
@@ -29,14 +26,7 @@
 
 namespace {
 
-constexpr int kTitleBar = 32; // at most
-constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000, kAsideTimer = 2;
-
-StoredPlacement s_placement;
-std::vector<HWND> s_beside; // the dialogs that block nothing
-bool s_expanded = false;
-
-std::string StatePath() { return PathJoin(GetUserFolder(), "AlertDialog.dat"); }
+constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000;
 
 std::vector<std::string> FieldNames() {
     std::vector<std::string> names;
@@ -61,60 +51,22 @@ std::span<DlgRow> FoldedRows(std::vector<DlgRow>& rows) {
             std::ranges::find(rows, DlgRow::kButtons, &DlgRow::kind)};
 }
 
-bool IsNear(CPoint a, CPoint b) { return std::abs(a.x - b.x) < kTitleBar && std::abs(a.y - b.y) < kTitleBar; }
-
 bool IsText(const CWnd* control) { return dynamic_cast<const CEdit*>(control) && (control->GetStyle() & ES_READONLY); }
 
 bool IsBox(const CWnd* control) {
     return (dynamic_cast<const CEdit*>(control) && !IsText(control)) || dynamic_cast<const CComboBox*>(control);
 }
 
-bool IsPush(const CWnd* control) { return dynamic_cast<const CButton*>(control) && (control->GetStyle() & BS_TYPEMASK) != BS_GROUPBOX; }
-
-// From the first window's corner to one that none has, so that one sees at least how many there are.
-CPoint StepDown(CSize size, const CRect& screen, const std::vector<CRect>& taken) {
-    const CPoint top = screen.TopLeft() + CSize(0, kTitleBar); // the desktop draws it above the rectangle
-    const CSize room{std::max(screen.right - top.x - size.cx, 1), std::max(screen.bottom - top.y - size.cy, 1)};
-    const CPoint start = taken.front().TopLeft() - top;
-    CPoint corner = taken.front().TopLeft();
-    const auto isTaken = [&](const CRect& other) { return IsNear(other.TopLeft(), corner); };
-    for (int down = kTitleBar; down <= int(taken.size()) * kTitleBar && std::ranges::any_of(taken, isTaken); down += kTitleBar)
-        corner = top + CSize((start.x + down) % room.cx, (start.y + down) % room.cy);
-    return corner;
+// Behind them he goes on where he was.
+bool IsAnswer(const CWnd* control) {
+    constexpr UINT kAnswers[] = {IDOK, CDlgAlarmManual::IDREARM, CDlgAlarmManual::kShowSymbol, CDlgAlarmManual::kGoThere};
+    return control && std::ranges::count(kAnswers, UINT(control->GetDlgCtrlID()));
 }
 
 } // namespace
 
-bool IsRoomForFired() {
-    constexpr int kMany = 5;
-    if (s_beside.empty()) return true;
-    const CRect place = CWnd::FromWindowHandle(s_beside.front())->GetWindowRect();
-    const CWnd* active = CWnd::GetActiveWindow(); // such as the alert list
-    const bool isOneMore = active && active != Frame().GetFrameWindow() && std::ranges::find(s_beside, active->m_hWnd) == s_beside.end();
-    return int(s_beside.size()) + isOneMore < std::clamp(GetMonitorRect(place.CenterPoint()).Width() / place.Width(), 1, kMany);
-}
-
-void LoadAlertDialogState() {
-    s_placement = {};
-    s_expanded = Prefs().m_bAlarmDialogExpansion;
-    StreamData stream;
-    if (!stream.Open(StatePath(), false)) return;
-    const StreamBlock block(stream);
-    s_placement.Read(stream);
-    s_expanded = stream.GetLong(s_expanded);
-}
-
-void SaveAlertDialogState() {
-    if (!s_placement.IsKnown()) return;
-    SaveStream(StatePath(), "The place of the alert dialog", [](StreamData& stream) {
-        const StreamBlock block(stream);
-        s_placement.Write(stream);
-        stream.PutLong(s_expanded);
-    });
-}
-
-CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target, CWnd* parent)
-    : CDialog(kDialog, Caption(mode, symbol), {}, nullptr, parent), m_mode(mode), m_symbol(symbol),
+CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target)
+    : CDialog(kDialog, Caption(mode, symbol), {}), m_mode(mode), m_symbol(symbol),
       m_alarm(alarm), m_values{.symbol = symbol,
                                .field = alarm.GetFieldName(),
                                .target = target,
@@ -129,29 +81,26 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
                                .showDialog = alarm.Delivers(ALARM_EVENT_DIALOG),
                                .playSound = alarm.Delivers(ALARM_EVENT_SOUND),
                                .sendEmail = alarm.Delivers(ALARM_EVENT_EMAIL)},
-      m_expanded(s_expanded), m_rows(MakeRows()) {
+      m_expanded(AlarmPlace::s_expanded), m_rows(MakeRows()) {
     SetRows(m_rows, &m_values);
     m_helpContext = kAlertHelpTopic;
-    if (s_placement.IsKnown()) m_place = NotCentered;
+    m_returnsKeys = true;
+    m_getsKeysBack = mode != kTriggered; // what he types behind the answer to another is a symbol
+    if (AlarmPlace::IsKnown()) m_place = NotCentered;
 
     const auto bind = [this](UINT id, auto action) { BindCommand(id, id, CN_COMMAND, [action](UINT) { return action(), TRUE; }); };
     // The click that gives it the keys means all of the old target, as Tab does. Its own work comes first. What was typed before the
     // desktop had brought the dialog to the front is no old one.
     BindCommand(kTarget, kTarget, EN_SETFOCUS, [this](UINT) {
-        PostFunction([self = m_hWnd] {
-            if (const auto* dialog = dynamic_cast<CDlgAlarmManual*>(CWnd::FromWindowHandle(self)))
-                if (auto* target = dynamic_cast<CEdit*>(dialog->GetDlgItem(kTarget));
-                    target && CWnd::GetFocus() == target && target->GetWindowText() == dialog->m_atOpening.target)
-                    target->SetSel(0, -1);
-        });
+        Later(&CDlgAlarmManual::ChooseOldTarget);
         return TRUE;
     });
     bind(kShowSymbol, [this] {
         Frame().ShowExpressionInToolbar(m_symbol, {.apply = true});
-        if (m_blocksOwner)
-            ReturnToBox();
-        else
+        if (m_mode == kTriggered)
             Frame().GetFrameWindow()->SetActiveWindow(); // he goes on in the chart; what he has written here stays
+        else
+            ReturnToBox();
     });
     bind(kTest, [this] {
         TryAlertSound(GetDlgItemText(kSoundFile));
@@ -244,56 +193,91 @@ BOOL CDlgAlarmManual::OnInitDialog() {
     if (m_mode == kTriggered) SetTimer(kDayTimer, kDayTimerMs, [this] { FollowDay(); });
 
     UpdateData();
-    m_atOpening = m_unfinished ? m_unfinished->atOpening : m_values;
-    if (m_values.target != m_atOpening.target || m_values.direction != m_atOpening.direction) SetDefID(IDREARM);
-    GotoDlgCtrl(GetDlgItem(m_unasked ? UINT(IDOK) : m_symbol.empty() ? kSymbol : kTarget));
-    if (m_unfinished && m_unfinished->clicked) Later(&CDlgAlarmManual::RepeatClick);
+    m_atOpening = m_values;
+    GotoDlgCtrl(GetDlgItem(!m_takesKeys ? UINT(IDOK) : m_symbol.empty() ? kSymbol : kTarget));
     m_directionDue = m_mode == kNew && !m_symbol.empty() && !m_values.target.empty();
     ProposeDirection();
     return FALSE;
 }
 
 void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
-    if (show) { // with all its texts, so its size is known
-        s_placement.MoveToCorner(*this);
-        if (m_unfinished)
-            m_unfinished->place.MoveToCorner(*this);
-        else
-            MoveAside();
-        m_opened = GetWindowRect().TopLeft();
-    }
-    if (show && !m_blocksOwner) s_beside.push_back(m_hWnd);
-    if (show && m_unasked && !m_unfinished) { // nobody has seen it before
+    if (show) m_standing.Open(m_takesKeys);
+    if (show && !m_takesKeys) { // nobody has seen it before
         m_typedAhead.Begin();
         NotePress();
     }
     CDialog::OnShowWindow(show, status);
 }
 
+bool CDlgAlarmManual::IsWrittenHere(UINT character, const CWnd& focus) const {
+    if (m_mode != kTriggered || !IsBox(&focus)) return IsBox(&focus);
+    if (const auto* list = dynamic_cast<const CComboBox*>(&focus)) return list->GetDroppedState(); // else he has only looked
+    return focus.GetDlgCtrlID() != kTarget || !IsLetter(character) || focus.GetWindowText() != m_atOpening.target; // a slip is told
+}
+
 BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     if (m_asking && message.message == WM_KEYDOWN && message.wParam != VK_ESCAPE) return MessageBeep(), TRUE; // it has been answered
     const bool isClick = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
     if (m_typedAhead.Takes(message)) {
-        if (isClick && m_unasked) ClickBehind(*this, message.pt);
+        if (isClick) ClickBehind(*this, message.pt);
         return TRUE;
     }
     if (message.message == WM_LBUTTONUP) Later(&CDlgAlarmManual::LeaveText);
-    const CWnd *control = FromWindowHandle(message.hwnd), *focus = GetFocus();
+    CWnd* control = FromWindowHandle(message.hwnd);
+    const CWnd* focus = GetFocus();
     // Beside the main window a symbol is meant for the expression bar, wherever it is typed. "R" rearms only with Alt.
-    const bool isSymbol = !m_blocksOwner && focus && IsChild(focus) && !IsBox(focus);
+    const bool isSymbol = focus && IsChild(focus) && !IsWrittenHere(UINT(message.wParam), *focus);
     if (isSymbol && message.message == WM_CHAR && message.wParam > ' ') return Frame().ForwardKeyToToolbar(UINT(message.wParam)), TRUE;
     if (isSymbol && message.message == WM_KEYDOWN && IsUpper(int(message.wParam)) && !IsKeyPressed(VK_CONTROL)) return FALSE;
-    if (!m_unasked || !(isClick || message.message == WM_RBUTTONDOWN) || IsPush(control)) return CDialog::PreTranslateMessage(message);
-    GoOn(kEdit, IsBox(control) ? control->GetDlgCtrlID() : GetDefID()); // the buttons do their work without the keys
-    return TRUE;
+    if (isClick || message.message == WM_RBUTTONDOWN)
+        m_choosesTarget = GoOnAt(control) && isClick && control && control->GetDlgCtrlID() == kTarget;
+    if (const UINT kind = message.message;
+        m_choosesTarget && (isClick || kind == WM_MOUSEMOVE || kind == WM_LBUTTONUP)) { // and a hand that shakes leaves it so
+        m_choosesTarget = kind != WM_LBUTTONUP;
+        return TRUE;
+    }
+    return CDialog::PreTranslateMessage(message);
+}
+
+bool CDlgAlarmManual::GoOnAt(CWnd* clicked) {
+    const bool isFirst = !m_takesKeys && !IsAnswer(clicked), isText = !IsBox(clicked) && !dynamic_cast<CButton*>(clicked);
+    if (isFirst) TakeKeys();
+    if (isFirst && IsBox(clicked))
+        GotoDlgCtrl(clicked);
+    else if (isFirst || (isText && m_mode == kTriggered && !HasEdits())) // the next keys are no target then
+        GotoDlgCtrl(GetDlgItem(GetDefID()));
+    return isFirst;
+}
+
+void CDlgAlarmManual::BringForward() {
+    SetForegroundWindow();
+    if (m_takesKeys) return;
+    TakeKeys();
+    GotoDlgCtrl(GetDlgItem(kTarget));
 }
 
 // Who has clicked something else meanwhile goes on writing there, and Enter doesn't repeat a button.
 void CDlgAlarmManual::ReturnToBox() {
-    if (m_lastBox)
+    if (m_lastBox && (m_mode != kTriggered || HasEdits()))
         GetDlgItem(m_lastBox)->SetFocus();
     else
         GotoDlgCtrl(GetDlgItem(GetDefID()));
+}
+
+void CDlgAlarmManual::Later(void (CDlgAlarmManual::*step)()) {
+    PostFunction([self = m_hWnd, step] {
+        if (auto* dialog = dynamic_cast<CDlgAlarmManual*>(FromWindowHandle(self))) (dialog->*step)();
+    });
+}
+
+void CDlgAlarmManual::ChooseOldTarget() {
+    auto* target = dynamic_cast<CEdit*>(GetDlgItem(kTarget));
+    if (GetFocus() == target && target->GetWindowText() == m_atOpening.target) target->SetSel(0, -1);
+}
+
+// The digits of a target would choose there again.
+void CDlgAlarmManual::LeaveList() {
+    if (dynamic_cast<CComboBox*>(GetFocus())) GotoDlgCtrl(GetDlgItem(kTarget));
 }
 
 // Unless he has marked some of it.
@@ -303,96 +287,24 @@ void CDlgAlarmManual::LeaveText() {
     if (IsText(GetFocus()) && start == end) ReturnToBox();
 }
 
-void CDlgAlarmManual::Later(void (CDlgAlarmManual::*step)()) {
-    PostFunction([self = m_hWnd, step] {
-        if (auto* dialog = dynamic_cast<CDlgAlarmManual*>(FromWindowHandle(self)); dialog && dialog->IsWindowVisible()) (dialog->*step)();
-    });
-}
-
-void CDlgAlarmManual::OnActivate(UINT state, CWnd* other, BOOL minimized) {
-    constexpr UINT kAsideMs = 100;
-    CDialog::OnActivate(state, other, minimized);
-    KillTimer(kAsideTimer);
-    CWnd* top = other; // or its message box
-    while (top && top != this) top = top->GetOwner();
-    if (state == WA_INACTIVE && other && !top && !m_blocksOwner && m_takesKeys) SetTimer(kAsideTimer, kAsideMs, [this] { SetAside(); });
-}
-
-// A window that opens closes menus and ends a pull.
-void CDlgAlarmManual::SetAside() {
-    if (m_asking || IsIconic() || IsMenuOpen() || GetCapture()) return;
-    KillTimer(kAsideTimer);
-    GoOn(kSetAside);
-}
-
-void CDlgAlarmManual::GoOn(Going how, UINT control) {
-    UpdateData();
-    m_unfinished = {
-        .symbol = m_symbol, .alarm = m_alarm, .values = m_values, .atOpening = m_atOpening, .clicked = control, .expanded = m_expanded};
-    m_unfinished->place.TakeFrom(*this);
-    Answer(how);
-}
-
-void CDlgAlarmManual::TakeOver(const Unfinished& left) {
-    m_values = left.values;
-    m_unfinished = left;
-    m_blocksOwner = false;
-    m_expanded = left.expanded; // as it was, whatever he has done with others
-    m_rows = MakeRows();
-    SetRows(m_rows, &m_values);
-}
-
-void CDlgAlarmManual::RepeatClick() {
-    CWnd* control = GetDlgItem(m_unfinished->clicked);
-    GotoDlgCtrl(control);
-    if (auto* list = dynamic_cast<CComboBox*>(control)) list->ShowDropDown();
-}
-
-// Alt+F4 was meant for the program then.
+// Its cross may just have come under his pointer.
 void CDlgAlarmManual::OnSysCommand(UINT command, LPARAM lParam) {
     if (!m_typedAhead.HoldsBack()) CDialog::OnSysCommand(command, lParam);
 }
 
-// Beside the fired ones that stand open. Over one of them it would hide what has happened, and take the target that he is about to type
-// there. One that fires now leaves the alert list in sight, too, if he works there.
-void CDlgAlarmManual::MoveAside() {
-    std::vector<CRect> taken; // without the desktop's frame, which this one hasn't got yet
-    const auto take = [&](const CWnd& window) { window.ClientToScreen(taken.emplace_back(window.GetClientRect())); };
-    for (const HWND dialog : s_beside)
-        if (const CWnd* open = FromWindowHandle(dialog); open->IsWindowVisible()) take(*open);
-    if (const CWnd* active = GetActiveWindow(); m_unasked && active && active != Frame().GetFrameWindow()) take(*active);
-    if (taken.empty()) return;
-    const CRect now = GetWindowRect(), screen = GetMonitorRect(now.CenterPoint());
-    std::vector<int> lefts{now.left};
-    for (const CRect& other : taken) lefts.insert(lefts.end(), {other.left - now.Width(), other.right});
-    const auto isFree = [&](int left) {
-        const CRect place(CPoint{left, now.top}, now.Size());
-        const auto isOver = [&](const CRect& other) { return CRect().IntersectRect(place, other); };
-        return left >= screen.left && place.right <= screen.right && std::ranges::none_of(taken, isOver);
-    };
-    const auto free = std::ranges::find_if(lefts, isFree);
-    const CPoint corner = free != lefts.end() ? CPoint{*free, now.top} : StepDown(now.Size(), screen, taken);
-    SetWindowPos(nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
-}
-
-// Where he has put it the next ones open. The desktop, too, may move it a little as it opens.
 void CDlgAlarmManual::OnMove(int x, int y) {
-    if (const CPoint now = GetWindowRect().TopLeft(); m_opened && IsWindowVisible() && !IsNear(now, *m_opened)) {
-        s_placement.TakeFrom(*this);
-        m_opened = now;
-    }
+    m_standing.Moved();
     CDialog::OnMove(x, y);
 }
 
 void CDlgAlarmManual::OnDestroy() {
-    if (!s_placement.IsKnown()) s_placement.TakeFrom(*this);
-    std::erase(s_beside, m_hWnd);
+    m_standing.Leave();
     CDialog::OnDestroy();
     if (m_tellAnswer) std::exchange(m_tellAnswer, nullptr)(IDCANCEL); // the program ends
 }
 
 void CDlgAlarmManual::OnMoreLess() {
-    s_expanded = m_expanded = !m_expanded;
+    AlarmPlace::s_expanded = m_expanded = !m_expanded;
     for (const DlgRow& row : FoldedRows(m_rows))
         if (row.id) GetDlgItem(row.id)->ShowWindow(m_expanded ? SW_SHOW : SW_HIDE);
     SetDlgItemText(kMoreLess, MoreOrLess());
@@ -452,7 +364,8 @@ void CDlgAlarmManual::ProposeDirection() {
 // Whoever changes a triggered alert means to rearm it, so Enter does that from then on.
 BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
     const auto self = weak_from_this().lock(); // the dialog may end under a message box
-    const bool isBesideOther = m_unasked && code == CN_COMMAND && dynamic_cast<CDlgAlarmManual*>(GetActiveWindow());
+    const auto* other = dynamic_cast<CDlgAlarmManual*>(GetActiveWindow());
+    const bool leavesOther = !m_takesKeys && code == CN_COMMAND && other && !other->m_getsKeysBack;
     const bool typed = code == EN_CHANGE && id == kTarget, chosen = code == CBN_SELCHANGE && id == kField;
     if ((code == EN_KILLFOCUS || code == CBN_KILLFOCUS) && IsBox(control)) m_lastBox = id;
     if (IsWindowVisible()) {
@@ -463,11 +376,12 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
             ProposeDirection();
         }
     }
+    if (code == CBN_CLOSEUP) Later(&CDlgAlarmManual::LeaveList);
     const bool edited = code == CBN_SELCHANGE ? id == kField || id == kDirection : typed && GetDlgItemText(kTarget) != m_values.target;
     if (edited && m_mode == kTriggered && IsWindowVisible()) SetDefID(IDREARM);
     const BOOL done = CDialog::OnCommandNotice(id, code, control);
     // Behind an answer, and what it tells, the next keys aren't meant for another dialog in which he had begun to write.
-    if (isBesideOther && !IsProgramClosing()) Frame().GetFrameWindow()->SetActiveWindow();
+    if (leavesOther && !IsProgramClosing()) Frame().GetFrameWindow()->SetActiveWindow();
     return done;
 }
 

@@ -3,11 +3,10 @@
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/GdiObjects.h"
 #include "ravolt/alerts/Alarm.h"
-#include "ravolt/alerts/StoredPlacement.h"
+#include "ravolt/alerts/AlarmPlace.h"
 #include "ravolt/base/TypedAhead.h"
 
 #include <memory>
-#include <optional>
 
 class AlarmQuote;
 class CComboBox;
@@ -26,40 +25,20 @@ public:
     };
     // clang-format on
 
-    // DoModal answers IDOK, IDCANCEL, or IDREARM for a triggered alert. Another dialog goes on after kEdit and kSetAside.
-    CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target, CWnd* parent);
+    // One without m_takesKeys opens unasked, and leaves the keys where they are until somebody clicks into it.
+    CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target);
     ~CDlgAlarmManual() override;
 
-    // DoModal returns only when the dialogs opened after this one have ended too; this tells the answer at once.
-    void WhenAnswered(std::function<void(int answer)> tell) { m_tellAnswer = std::move(tell); }
+    void WhenAnswered(std::function<void(int answer)> tell) { m_tellAnswer = std::move(tell); } // IDOK, IDCANCEL, or IDREARM
 
-    // It blocks nothing then, and never has the keys. A click into it ends it with kEdit: he goes on in one that has them.
-    // Once he turns to another window, that ends with kSetAside, and one without the keys keeps what he has written.
-    void OpenUnasked() {
-        m_unasked = true;
-        m_blocksOwner = m_takesKeys = false;
-    }
-    bool IsUnasked() const { return m_unasked; }
+    void BringForward(); // others may hide it
     bool HasEdits() { return UpdateData() && IsModified(); }
-    enum Going { kEdit = 0x10000, kSetAside };
-    void GoOn(Going how, UINT control = 0);
 
     struct Values {
         std::string symbol, field, target, comment, sound, memo, workspace, triggerField, triggerValue, triggerTime;
         int32_t direction = 0;
         bool showDialog = false, playSound = false, sendEmail = false;
     };
-    struct Unfinished { // what the next dialog takes over
-        std::string symbol;
-        CAlarm alarm; // the manager's may have been deleted
-        StoredPlacement place;
-        Values values, atOpening;
-        UINT clicked;
-        bool expanded;
-    };
-    const std::optional<Unfinished>& Left() const { return m_unfinished; }
-    void TakeOver(const Unfinished& left);
-
     // After IDOK and IDREARM, checked
     const CAlarm& Alarm() const { return m_alarm; }
     const std::string& Symbol() const { return m_symbol; }
@@ -68,7 +47,6 @@ public:
 protected:
     BOOL PreTranslateMessage(MSG& message) override;
     void OnSysCommand(UINT command, LPARAM lParam) override;
-    void OnActivate(UINT state, CWnd* other, BOOL minimized) override;
     void OnShowWindow(BOOL show, UINT status) override;
     BOOL OnInitDialog() override;
     void OnOK() override;
@@ -80,12 +58,13 @@ protected:
 private:
     std::vector<DlgRow> MakeRows() const;
     const char* MoreOrLess() const;
-    void MoveAside();
+    bool IsWrittenHere(UINT character, const CWnd& focus) const;
+    bool GoOnAt(CWnd* clicked); // true: it has taken the keys for that
     void ReturnToBox();
-    void LeaveText();
     void Later(void (CDlgAlarmManual::*step)()); // if it still stands open then
-    void RepeatClick();
-    void SetAside();
+    void ChooseOldTarget();
+    void LeaveList();
+    void LeaveText();
     std::string Headline() const;
     void FollowDay(); // yesterday's time gets its date
     void EnableSoundFile(bool enable);
@@ -120,14 +99,7 @@ private:
     bool m_bGoThere = false;
     bool m_asking = false; // for the symbol's quote
     TypedAhead m_typedAhead;
-    bool m_unasked = false;
-    std::optional<Unfinished> m_unfinished;
-    UINT m_lastBox = 0;             // that had the focus
-    std::optional<CPoint> m_opened; // where
+    bool m_choosesTarget = false; // by the click that has given it the keys
+    UINT m_lastBox = 0;           // that had the focus
+    AlarmPlace m_standing{*this};
 };
-
-bool IsRoomForFired(); // a dialog that covered another would take its clicks
-
-// Its place and whether it is expanded, in AlertDialog.dat
-void LoadAlertDialogState();
-void SaveAlertDialogState();

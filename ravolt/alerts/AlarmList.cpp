@@ -7,6 +7,7 @@
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "platform/ui/include/Menu.h"
 #include "ravolt/alerts/AlarmCommands.h"
+#include "ravolt/alerts/AlarmPlace.h"
 #include "ravolt/alerts/AlarmTree.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/LayoutFile.h"
@@ -107,6 +108,7 @@ void CDlgAlarmManager::Show(bool keepWhole) {
     m_placement.ApplyTo(*this);
     m_tree->MoveWindow(GetClientRect());
     ShowWindow(SW_SHOWNA);
+    LeaveListInSight(*this);
     if (CWnd* window = FromWindowHandle(focusBefore)) window->SetFocus();
     m_reopen = true;
     SaveStateSoon();
@@ -222,10 +224,10 @@ void CDlgAlarmManager::OnDoubleClick(NMHDR&, LRESULT& result) {
     ShowSelected();
 }
 
-// Whoever is just entering an alert, and has looked something up here, means that one with Enter.
+// Nothing new opens over a question.
 void CDlgAlarmManager::OnOK() {
     if (CWnd* main = Frame().GetFrameWindow(); !main->IsWindowEnabled())
-        main->SetForegroundWindow(); // the dialog that blocks it comes in its place
+        main->SetForegroundWindow(); // it comes in its place
     else
         ShowSelected();
 }

@@ -20,8 +20,7 @@ void StoredPlacement::Write(StreamData& stream) const {
     stream.PutByte(bytes.data(), uint32_t(bytes.size()));
 }
 
-// The inside is what counts: a window gets the desktop's frame only once it is shown, so by its outside it would creep with each start.
-static CRect InsideOf(const CWnd& window) {
+CRect InsideOf(const CWnd& window) {
     CRect inside = window.GetClientRect();
     window.ClientToScreen(inside);
     return inside;

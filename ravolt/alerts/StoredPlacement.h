@@ -5,6 +5,9 @@
 class CWnd;
 class StreamData;
 
+// On the desktop. A window gets the desktop's frame only once it is shown, so by its outside it would creep with each start.
+CRect InsideOf(const CWnd& window);
+
 class StoredPlacement {
 public:
     void Read(StreamData& stream);

@@ -4,8 +4,6 @@
 
 #include <string>
 
-class CWnd;
-
 struct AlarmPreset {
     std::string symbol;
     int16_t field = Snap::Last;
@@ -13,6 +11,5 @@ struct AlarmPreset {
     bool atOrBelow = false; // the dialog's first choice
     // False: it is added without the dialog, unless the same one waits already; the target's side of the present value decides.
     bool ask = true;
-    CWnd* parent = nullptr;
     int32_t lastDay = 0; // of the contract that is meant, as LastDay keeps it; by now the symbol may name the next one
 };

@@ -58,7 +58,7 @@ public:
     virtual void OpenWorkspace(const std::string& /*path*/) {} // unless it is the open one
 
     // Alerts
-    virtual bool AskNewAlarm(const AlarmPreset&) { return false; } // the one way to a new alert; true when one was added
+    virtual bool AskNewAlarm(const AlarmPreset&) { return false; } // the one way to a new alert; true when one was added at once
 
     // The expression bar
     virtual void ShowExpressionInToolbar(const std::string& /*expression*/, ShowExpressionOptions = {}) {}

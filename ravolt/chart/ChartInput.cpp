@@ -73,6 +73,7 @@ void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolba
 void EChartView::RemovePaneUnderCursor() {
     if (m_mouse.Separators().IsDragged()) return;
     CPoint point = GetCursorPos();
+    if (const CWnd* top = WindowFromPoint(point); top != this && !IsChild(top)) return; // a dialog hides the pane
     ScreenToClient(point);
     m_nActivePane = std::max(PaneAt(point), 0);
     if (!m_nActivePane) return;

@@ -8,8 +8,8 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/alerts/AlarmCommands.h"
-#include "ravolt/alerts/AlarmDialog.h"
 #include "ravolt/alerts/AlarmList.h"
+#include "ravolt/alerts/AlarmPlace.h"
 #include "ravolt/alerts/AlarmSound.h"
 #include "ravolt/alerts/AlarmText.h"
 #include "ravolt/alerts/AlarmTree.h"
@@ -56,6 +56,7 @@ void AlarmDelivery::Start() {
 
 bool AlarmDelivery::MayClose() {
     if (!m_manager) return true;
+    if (!MayLoseEntered()) return false;
     if (m_manager->IsModified()) m_manager->Save();
     if (!m_manager->HasFailedToSave() && m_mails->IsSafe()) return true;
     return AfxMessageBox(Format("The latest changes to your alerts could not be saved in\n%s\n\nClose Ravolt anyway, and lose them?",
@@ -143,7 +144,7 @@ void AlarmDelivery::BindCommands() {
 void AlarmDelivery::OnAddAlert() {
     if (CView* top = m_frame.GetTopView(); top && top->OnCmdMsg(ID_ADD_ALERT, CN_COMMAND)) return; // it has a symbol of its own
     if (m_frame.m_interruptions->TellRefusal()) return;
-    AlarmPreset preset{.field = int16_t(Prefs().m_nAlertFieldIxDefault), .parent = &m_frame};
+    AlarmPreset preset{.field = int16_t(Prefs().m_nAlertFieldIxDefault)};
     m_frame.GetToolbarExpression(preset.symbol, true, false);
     preset.lastDay = LastDayOfLinked(preset.symbol);
     m_frame.AskNewAlarm(preset);
@@ -239,7 +240,7 @@ void AlarmDelivery::PlayFiredSounds() {
 const CAlarm* AlarmDelivery::NextToDisplay() const {
     const CAlarm* next = nullptr;
     for (const AlarmId id : m_manager->Fired())
-        if (const CAlarm* alarm = m_manager->Find(id); !IsAlarmDialogOpen(id) && (!next || alarm->m_tTriggered < next->m_tTriggered))
+        if (const CAlarm* alarm = m_manager->Find(id); !IsShownAsFired(id) && (!next || alarm->m_tTriggered < next->m_tTriggered))
             next = alarm;
     return next;
 }

@@ -28,7 +28,7 @@ bool Interruptions::AreWelcome() const {
     const CWnd* focus = CWnd::GetFocus();
     const bool isTyping = focus && bar.Bar().IsChild(focus) ? bar.IsTyping() : dynamic_cast<const CEdit*>(focus) != nullptr;
     const uint64_t pause = isTyping ? kPauseWhileTyping : kSettledPause;
-    if (IsMenuOpen() || IsListOpen() || CWnd::GetCapture() || TickCount64() - LastPress() < pause) return false;
+    if (IsMenuOpen() || IsListOpen() || IsEnteringAlarm() || CWnd::GetCapture() || TickCount64() - LastPress() < pause) return false;
     const CWnd* active = CWnd::GetActiveWindow();
     const bool isOwn = active && active->GetOwner() == &m_frame; // the alert list or a floating bar
     return m_frame.IsAppActive() && m_frame.IsWindowEnabled() && (active == &m_frame || isOwn);

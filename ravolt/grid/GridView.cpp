@@ -34,7 +34,6 @@ GridView::GridView(ColumnStrip& columns, const GridHabits& habits) : m_columns(c
         AlarmPreset preset = m_cursorIsLatest && !Frame().HasTypedSymbol() ? SymbolAtCursor() : AlarmPreset{};
         if (preset.symbol.empty()) return FALSE; // the expression bar's
         preset.field = int16_t(Prefs().m_nAlertFieldIxDefault);
-        preset.parent = this;
         Frame().AskNewAlarm(preset);
         return TRUE;
     });

@@ -107,7 +107,7 @@ static bool IsFigure(const QuoteField& field) {
 void AddAlertForCell(CWnd* parent, const LiveRow& row, FieldId field) {
     if (!CanAddAlertForCell(&row)) return;
     const SnapshotSet& quote = *row.GetSet();
-    AlarmPreset preset{.symbol = row.GetExpr(), .parent = parent};
+    AlarmPreset preset{.symbol = row.GetExpr()};
     const QuoteField& clicked = FindQuoteField(field);
     if (clicked.AllowsAlerts()) preset.field = field;
     const auto ownPrice = field == Field::Basis || field == Field::Stop ? row.OwnNumber(field) : std::nullopt;

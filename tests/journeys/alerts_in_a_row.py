@@ -26,7 +26,10 @@ with Desk() as desk:
     desk.press("Return")
     desk.sees("XYZ *, at or above 3.00, 10:*", inside="Triggered Alert on NYSE:XYZ")
     desk.click("Show Symbol")
-    desk.press("Return")  # he has seen enough
+    desk.type("15\n")  # into the chart
+    desk.sees("*XYZ,15 --*")
+    desk.type("5\n")
+    desk.click("OK", inside="Triggered Alert on NYSE:XYZ")  # he has seen enough
     desk.sees_no("Triggered Alert on*")
 
     # The target is typed before the dialog is there.

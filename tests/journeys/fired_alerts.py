@@ -1,4 +1,4 @@
-"""Fired alerts' dialogs stand beside his work: they never have the keys until he clicks into a box, hide no question, and go with their alerts."""
+"""Fired alerts' dialogs stand beside his work: they leave him the keys until he clicks into one, hide no question, and go with their alerts."""
 import time
 from fnmatch import fnmatchcase
 
@@ -52,13 +52,15 @@ with Desk() as desk:
     desk.sees("70", kind="Edit", inside=fired(first))
 
     # It loses them when he turns to the chart, and keeps what he has written.
-    click_target(first)
+    desk.click("70", inside=fired(first), times=2)
     desk.type("80")
     chart = desk.sees("*XYZ,5 --*")
     desk.click((chart.left + 200, chart.top + 60))
+    desk.hover("OK", inside=fired(middle))
+    desk.press("Delete")  # nor does he mean the pane that a dialog hides
     desk.type("15\n")
-    desk.sees("*XYZ,15 --*")
-    click_target(first)
+    desk.sees("Volume", inside="*XYZ,15 --*")
+    desk.click("80", inside=fired(first), times=2)
     desk.type("999.5")
     desk.click("Show Symbol", inside=fired(first))
     desk.type("10\n")
@@ -73,16 +75,23 @@ with Desk() as desk:
     desk.type("MSFT,5\n")
     desk.sees("*MSFT,5 --*")
 
-    # What he enters beside one that he has begun with is there at once.
+    # What he enters beside one that he has begun with is there at once, and is that one's.
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on *:MSFT")
+    desk.type("90")
     click_target(fourth)
     desk.gets_keys(fired(fourth))
-    desk.click(desk.field("Target:", inside="Untriggered Alert*"))
+    stock = desk.sees("WIDE", inside="Watch List")
+    row = [text for text in desk.find(kind="text", inside="Watch List") if text.top == stock.top]
+    desk.click(sorted(row, key=lambda text: text.left)[1], times=2)  # its price
+    desk.type("902\n")
+    desk.sees_no("Untriggered Alert on *:WIDE")
+    desk.click("90", inside="Untriggered Alert*", times=2)
     desk.type("901\n")
     desk.sees_no("Untriggered Alert*")
     desk.press("ctrl+shift+a")
     desk.sees("Last >= 901.00*", inside="Alerts*")
+    desk.sees("Last >= 902.00*", inside="Alerts*")
     desk.press("Escape")
     desk.sees_no("Alerts", kind="Dialog")
 
@@ -91,19 +100,20 @@ with Desk() as desk:
     desk.answer("Delete all triggered alerts?", "y")
     desk.until(lambda: not open_ones(), "no dialog")
 
-    # Enter in the list is meant for the alert that he is just entering, and changes no old one.
+    # Enter in the list opens the one chosen there, beside the alert that he is just entering.
     desk.press("ctrl+shift+a")
     desk.gets_keys("Alerts*")
     drag_dialog("Alerts*", "Last >= 999.50*", (100, 200))
-    desk.click("*MSFT,5 --*")
+    desk.click("*WIDE,5 --*")
     desk.press("ctrl+a")
-    desk.gets_keys("Untriggered Alert on *:MSFT")
+    desk.gets_keys("Untriggered Alert on *:WIDE")
     desk.click("Last >= 999.50*", inside="Alerts*")
     desk.gets_keys("Alerts*")
     desk.press("Return")
-    desk.gets_keys("Untriggered Alert on *:MSFT")
-    assert len(desk.find("Untriggered Alert*")) == 1
+    desk.gets_keys("Untriggered Alert on *:BUSY")
     desk.press("Escape")
+    desk.sees_no("Untriggered Alert on *:BUSY")
+    desk.click("Cancel")
     desk.sees_no("Untriggered Alert*")
 
     # A question that he hides with one comes back.

@@ -67,6 +67,10 @@ void CDialog::EndDialog(int code) {
     if (m_engine) m_engine->End(code);
 }
 
+void CDialog::TakeKeys() {
+    if (m_engine) m_engine->TakeKeys();
+}
+
 // ---- Values
 
 namespace {

@@ -119,7 +119,7 @@ bool DialogEngine::IsOneEnding() { return s_innermost && s_innermost->m_ended; }
 int DialogEngine::RunModal(CWnd* owner) {
     const HWND above = owner ? owner->m_hWnd : 0;
     QEventLoop loop;
-    OwnerBlock block(m_dialog.m_blocksOwner ? owner : nullptr, m_dialog.Peer()->Widget());
+    OwnerBlock block(owner, m_dialog.Peer()->Widget());
     m_loop = &loop;
     m_block = &block;
     m_modal = true;
@@ -139,8 +139,26 @@ int DialogEngine::RunModal(CWnd* owner) {
 }
 
 void DialogEngine::RunBeside() {
-    if (!m_dialog.m_blocksOwner && m_dialog.m_takesKeys) m_returnsKeys = std::make_unique<OwnerBlock>(nullptr, m_dialog.Peer()->Widget());
+    QWidget& window = *m_dialog.Peer()->Widget();
+    if (m_dialog.m_returnsKeys && m_dialog.m_takesKeys)
+        m_returnsKeys = std::make_unique<OwnerBlock>(nullptr, &window, m_dialog.m_getsKeysBack);
     Show();
+    // What is typed before the desktop has brought it to the front is meant for it, too.
+    if (const WindowPeer* first = m_returnsKeys && window.isVisible() ? WindowPeer::Of(window.focusWidget()) : nullptr)
+        first->Wnd().SetFocus();
+}
+
+void DialogEngine::TakeKeys() {
+    if (std::exchange(m_dialog.m_takesKeys, true)) return;
+    QWidget& window = *m_dialog.Peer()->Widget();
+    if (m_dialog.m_returnsKeys) m_returnsKeys = std::make_unique<OwnerBlock>(nullptr, &window, m_dialog.m_getsKeysBack);
+    ::TakeKeys(window);
+    // KDE gives its title bar another button then, and makes room for it only as the width changes.
+    const CSize size = m_dialog.GetWindowRect().Size();
+    m_arranging = true;
+    for (const int wider : {1, 0})
+        m_dialog.SetWindowPos(nullptr, 0, 0, size.cx + wider, size.cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    m_arranging = false;
 }
 
 void DialogEngine::Show() {

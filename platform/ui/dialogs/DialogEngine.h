@@ -21,6 +21,7 @@ public:
 
     int RunModal(CWnd* owner);
     void RunBeside();
+    void TakeKeys();
     void End(int code);
     void Gone(); // the window has been destroyed
     void Sized(CSize client);

@@ -22,15 +22,15 @@ static QPointer<QWidget> s_keysAwaited;
 
 static QWidget* NextWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : WindowWithKeys(); }
 
-OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog), m_before(NextWithKeys()) {
-    for (const OwnerBlock* other : s_blocks) // of two that block nothing, neither gets the other's keys
-        if (!owner && m_before && other->m_dialog == m_before && other->m_blocked.empty()) m_before = other->m_before;
+OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog, bool getsKeysBack) : m_dialog(dialog), m_getsKeysBack(getsKeysBack) {
+    QWidget* before = NextWithKeys();
     for (CWnd* wnd = owner; wnd; wnd = wnd->GetOwner()) {
         Block(*wnd);
         for (QWidget* top : QApplication::topLevelWidgets()) // a floating bar gives the commands of its frame
             if (WindowPeer* bar = WindowPeer::Of(top); bar && bar->exStyle & WS_EX_TOOLWINDOW && bar->owner == wnd->m_hWnd)
                 Block(bar->Wnd());
     }
+    ReturnTo(before);
     qApp->installEventFilter(this);
     s_blocks.push_back(this);
     constexpr int kLookMs = 250;
@@ -48,6 +48,12 @@ OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog), m_befor
         if (qobject_cast<QDialog*>(dialog)) Lift(); // its caller goes on only after any newer dialog
         GiveKeysBack(*dialog);
     });
+}
+
+void OwnerBlock::ReturnTo(QWidget* before) {
+    const auto isIt = [=](const OwnerBlock* other) { return other->m_dialog == before && !other->m_getsKeysBack; };
+    const auto passedOver = m_blocked.empty() ? std::ranges::find_if(s_blocks, isIt) : s_blocks.end();
+    m_before = before && passedOver != s_blocks.end() ? (*passedOver)->m_before.data() : before;
 }
 
 void OwnerBlock::Block(CWnd& wnd) {
@@ -112,9 +118,17 @@ static void BringForward(QWidget& dialog) {
     });
 }
 
+// Itself, or a message of it.
+static bool IsOver(const QWidget* window, const QWidget* below) {
+    while (window && window != below) window = window->parentWidget();
+    return window;
+}
+
 bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
     if (!object->isWidgetType()) return false;
     auto* widget = static_cast<QWidget*>(object);
+    if (event->type() == QEvent::WindowActivate && widget == m_dialog && m_blocked.empty() && !IsOver(LastWithKeys(), widget))
+        ReturnTo(LastWithKeys());
     if (s_blocks.empty() || s_blocks.back() != this) return false; // the newest sees to all
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) return PassKeyOn(*widget, *event);
     if (event->type() == QEvent::MouseButtonPress && LeavesKeys(*widget->window()) && Question()) BringForward(*Question());

@@ -11,7 +11,7 @@
 
 class OwnerBlock : public QObject {
 public:
-    OwnerBlock(CWnd* owner, QWidget* dialog); // as it is about to open
+    OwnerBlock(CWnd* owner, QWidget* dialog, bool getsKeysBack = true); // as it is about to open
     ~OwnerBlock() override { Lift(); }
     void Lift(); // before the dialog goes, so that its owner can take the focus
     QWidget* Dialog() const { return m_dialog; }
@@ -19,6 +19,7 @@ public:
     void timerEvent(QTimerEvent*) override;
 
 private:
+    void ReturnTo(QWidget* before);
     void Block(CWnd& wnd);
     static OwnerBlock* NewestOver(HWND window);
     static QWidget& Front(QWidget& window);
@@ -28,6 +29,7 @@ private:
     void GiveKeysBack(const QWidget& dialog);
 
     QPointer<QWidget> m_dialog, m_before;
+    const bool m_getsKeysBack;
     std::vector<HWND> m_blocked; // some by older dialogs, too
 };
 

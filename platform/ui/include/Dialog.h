@@ -35,6 +35,7 @@ public:
     virtual int DoModal();               // the code given to EndDialog
     bool Create(CWnd* parent = nullptr); // modeless; shown when the rows say nothing else
     void EndDialog(int code);
+    void TakeKeys(); // from now on
 
     BOOL UpdateData(BOOL save = TRUE);                                               // FALSE when a field failed
     template <class R> void LoadRecord(const R& values) { LoadRecordFrom(&values); } // takes over and shows all but the carried fields
@@ -56,8 +57,9 @@ public:
     CSize m_minSize;       // pixels
     bool m_hidden = false; // stays so until someone shows it
     bool m_sizeable = false;
-    bool m_blocksOwner = true; // a modal one
-    bool m_takesKeys = true;   // else they stay where they are, whatever the user clicks in it
+    bool m_takesKeys = true;    // else they stay where they are, whatever the user clicks in it
+    bool m_returnsKeys = false; // of one that isn't modal: when it closes, to the window that had them before
+    bool m_getsKeysBack = true; // when such a one closes; else the window does that had them before both
     UINT m_helpContext = 0;
 
     BOOL PreTranslateMessage(MSG& message) override;

@@ -294,9 +294,10 @@ short GetKeyState(UINT key); // below 0 while pressed; bit 1 for switched keys
 short GetAsyncKeyState(UINT key);
 void SendKeyInput(UINT key, bool shift = false, bool control = false, bool alt = false); // as if typed into the window with the focus
 CPoint GetCursorPos();
-void GetDesktopRect(CRect& rect);    // all screens, without the desktop's own bars
-CRect GetMonitorRect(CPoint screen); // the screen there, or the nearest one
-const MSG& CurrentMessage();         // the input or posted message that is being handled
+CWnd* WindowFromPoint(CPoint screen); // of this program, null where another one lies on top
+void GetDesktopRect(CRect& rect);     // all screens, without the desktop's own bars
+CRect GetMonitorRect(CPoint screen);  // the screen there, or the nearest one
+const MSG& CurrentMessage();          // the input or posted message that is being handled
 
 // How windows of a class behave (see RegisterClass): redrawn whole after a change of size, ground, pointer.
 // clang-format off

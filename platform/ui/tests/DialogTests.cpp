@@ -258,7 +258,7 @@ TEST_F(Dialogs, BlockOnlyTheirOwners) {
 }
 
 // The test's display gives the keys to every new window, as some desktops do.
-TEST_F(Dialogs, ThatLeaveTheKeysNeverHaveThem) {
+TEST_F(Dialogs, ThatLeaveTheKeysHaveThemOnlyOnceTheyTakeThem) {
     CWnd frame;
     CEdit below;
     ASSERT_TRUE(frame.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
@@ -266,16 +266,20 @@ TEST_F(Dialogs, ThatLeaveTheKeysNeverHaveThem) {
     below.SetFocus();
     ASSERT_TRUE(PumpFor(5000, [&] { return CWnd::GetActiveWindow() == &frame; }));
     ParamDialog dialog(params, &frame);
-    dialog.m_blocksOwner = dialog.m_takesKeys = false;
-    Run(dialog, [&](ParamDialog&) {
-        EXPECT_TRUE(frame.IsWindowEnabled());
-        dialog.GetDlgItem(1120)->SetFocus();
-        Type("a");
-        dialog.SetActiveWindow();
-        Type("b");
-        dialog.EndDialog(1);
-    });
+    dialog.m_takesKeys = false;
+    ASSERT_TRUE(dialog.Create());
+    dialog.GetDlgItem(1120)->SetFocus();
+    Type("a");
+    dialog.SetActiveWindow();
+    Type("b");
     EXPECT_EQ(below.GetWindowText(), "ab");
+
+    dialog.TakeKeys();
+    dialog.GetDlgItem(1120)->SetFocus();
+    ASSERT_TRUE(PumpFor(5000, [&] { return CWnd::GetActiveWindow() == &dialog; }));
+    Type("c");
+    EXPECT_EQ(below.GetWindowText(), "ab");
+    dialog.EndDialog(1);
 }
 
 TEST_F(Dialogs, TakeTheKeysBackFromTheirOwners) {

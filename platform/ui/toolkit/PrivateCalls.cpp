@@ -37,8 +37,12 @@ void SetWindowPlace(QWindow& window, const QRect& place) { QWindowSystemInterfac
 
 template <typename Reply> static std::unique_ptr<Reply, decltype(&free)> Own(Reply* reply) { return {reply, &free}; }
 
+static xcb_connection_t* Display() {
+    return static_cast<xcb_connection_t*>(QGuiApplication::platformNativeInterface()->nativeResourceForIntegration("connection"));
+}
+
 void DeclineKeys(QWindow& window) {
-    auto* display = static_cast<xcb_connection_t*>(QGuiApplication::platformNativeInterface()->nativeResourceForIntegration("connection"));
+    xcb_connection_t* display = Display();
     if (!display) return;
     const auto atomOf = [=](std::string_view name) {
         const auto reply =
@@ -52,6 +56,10 @@ void DeclineKeys(QWindow& window) {
     auto* begin = static_cast<xcb_atom_t*>(xcb_get_property_value(held.get()));
     auto* end = std::remove(begin, begin + held->value_len, offer);
     xcb_change_property(display, XCB_PROP_MODE_REPLACE, id, protocols, XCB_ATOM_ATOM, 32, uint32_t(end - begin), begin);
+}
+
+void TakeKeys(QWindow& window) {
+    if (Display()) xcb_set_input_focus(Display(), XCB_INPUT_FOCUS_PARENT, xcb_window_t(window.winId()), XCB_CURRENT_TIME);
 }
 
 char LatinLetter(const QKeyEvent& event) {

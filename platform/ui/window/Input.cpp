@@ -102,6 +102,16 @@ void NoteInFront(QObject* object) {
     s_toTheFront.push_back(window);
 }
 
+// KDE puts a window's older dialogs over its newer ones whenever that is clicked.
+void KeepNewestOnTop(QObject* pressed) {
+    static const bool s_isKde = qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(QLatin1String("KDE"));
+    if (!s_isKde || !pressed->isWidgetType()) return;
+    NoteInFront(static_cast<QWidget*>(pressed)->window());
+    const auto isDialog = [](const QWidget* window) { return window && window->isVisible() && window->windowType() == Qt::Dialog; };
+    const auto newest = std::find_if(s_toTheFront.rbegin(), s_toTheFront.rend(), isDialog);
+    if (newest != s_toTheFront.rend()) (*newest)->raise();
+}
+
 class InputFilter : public QObject {
 public:
     bool eventFilter(QObject* object, QEvent* event) override {
@@ -109,6 +119,7 @@ public:
         if (IsPress(event->type())) NotePress();
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) s_pressed = object;
         if (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate) NoteInFront(object);
+        if (event->type() == QEvent::MouseButtonPress) KeepNewestOnTop(object);
         switch (event->type()) {
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
@@ -224,6 +235,9 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     WindowPeer& peer = holder ? *holder : *under;
     if (peer.IsBlocked()) {
         event->accept();
+        const CWnd* top = peer.Wnd().GetTopLevelParent();
+        if (press && LeavesKeys(*widget->window()) && top->IsWindowEnabled()) // a click on something grey, too, is one into its dialog
+            DispatchInput({top->m_hWnd, WM_LBUTTONDOWN, 0, 0, GetTickCount(), screen});
         return true;
     }
 
@@ -634,6 +648,8 @@ CWnd* CWnd::SetFocus() {
     return old;
 }
 
+QWidget* LastWithKeys() { return s_lastWithKeys; }
+
 QWidget* WindowWithKeys() {
     QWidget* active = QApplication::activeWindow();
     const WindowPeer* wanted = WindowPeer::Of(s_wantedFocus);
@@ -687,6 +703,12 @@ CCursor* SetCursor(CCursor* cursor) {
 }
 
 CPoint GetCursorPos() { return ToPoint(QCursor::pos()); }
+
+CWnd* WindowFromPoint(CPoint screen) {
+    WindowPeer* peer = WindowPeer::Of(QApplication::widgetAt(screen.x, screen.y));
+    return peer ? &peer->Wnd() : nullptr;
+}
+
 UINT MouseFlags() { return FlagsOf(QGuiApplication::mouseButtons(), QGuiApplication::queryKeyboardModifiers()); }
 
 bool IsKeyPressed(UINT key) {

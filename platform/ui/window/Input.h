@@ -26,6 +26,7 @@ bool DeliverCurrentEvent(UINT message);
 bool IsInputAtHand(); // an event is being told: a message without one of its own was sent by the program
 bool WasEventTaken(); // did the widget accept it?
 
+QWidget* LastWithKeys();   // while another one gets them
 QWidget* WindowWithKeys(); // on the desktop, or the one that they are on their way to
 
 // A dialog or menu opens: whoever holds the mouse loses it.

@@ -5,11 +5,20 @@
 #include <QWidget>
 #include <QWindow>
 
+static void SetLeavesKeys(QWidget& window, bool leaves) {
+    window.overrideWindowFlags(window.windowFlags().setFlag(Qt::WindowDoesNotAcceptFocus, leaves));
+    window.windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, leaves);
+}
+
 void LeaveKeys(QWidget& window) {
     window.winId(); // its handle, which else is made as it shows
-    window.overrideWindowFlags(window.windowFlags() | Qt::WindowDoesNotAcceptFocus);
-    window.windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus);
+    SetLeavesKeys(window, true);
     toolkit::DeclineKeys(*window.windowHandle());
+}
+
+void TakeKeys(QWidget& window) {
+    SetLeavesKeys(window, false);
+    toolkit::TakeKeys(*window.windowHandle());
 }
 
 bool LeavesKeys(const QWidget& window) { return window.windowFlags() & Qt::WindowDoesNotAcceptFocus; }

@@ -1,7 +1,8 @@
-// A window that opens by itself never has the keys, so that what somebody types goes on to where he works. Its buttons take clicks.
+// A window that opens by itself leaves the keys to the one in which somebody works. Its buttons take clicks.
 #pragma once
 
 class QWidget;
 
 void LeaveKeys(QWidget& window);
+void TakeKeys(QWidget& window); // from now on, as others do
 bool LeavesKeys(const QWidget& window);
