@@ -127,6 +127,13 @@ bool AskNewAlarm(const AlarmPreset& preset) {
 
 // ---- Those that exist
 
+// What he has left alone in the dialog is as it is now: the preferences change all alerts at once.
+static CAlarm WithPresentDelivery(CAlarm answered, const CAlarm& shown, const CAlarm& now) {
+    for (const AlarmEvent event : {ALARM_EVENT_DIALOG, ALARM_EVENT_SOUND, ALARM_EVENT_EMAIL})
+        if (answered.Delivers(event) == shown.Delivers(event)) answered.SetDelivery(event, now.Delivers(event));
+    return answered;
+}
+
 // While the dialog was open, the alert may have fired, been rearmed or gone.
 static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer, const CDlgAlarmManual& dialog) {
     const CAlarm* now = manager.Find(shown.m_id);
@@ -138,7 +145,7 @@ static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer,
     if (answer == IDCANCEL) {
         if (!hasFiredMeanwhile && !IsProgramClosing()) manager.MarkSeen(shown.m_id);
     } else if (!hasFiredMeanwhile) {
-        manager.Rearm(dialog.Alarm());
+        manager.Rearm(WithPresentDelivery(dialog.Alarm(), shown, *now));
     } else if (now->WaitsForTheSameAs(dialog.Alarm())) {
         manager.SetDelivery(dialog.Alarm());
     } else {

@@ -244,7 +244,7 @@ bool CDlgAlarmManual::GoOnAt(CWnd* clicked) {
     if (isFirst) TakeKeys();
     if (isFirst && IsBox(clicked))
         GotoDlgCtrl(clicked);
-    else if (isFirst || (isText && m_mode == kTriggered && !HasEdits())) // the next keys are no target then
+    else if (isFirst || (isText && m_mode == kTriggered)) // the next keys are no target then
         GotoDlgCtrl(GetDlgItem(GetDefID()));
     return isFirst;
 }
@@ -284,7 +284,11 @@ void CDlgAlarmManual::LeaveList() {
 void CDlgAlarmManual::LeaveText() {
     int start = 0, end = 0;
     if (const CWnd* text = GetFocus(); IsText(text)) static_cast<const CEdit*>(text)->GetSel(start, end);
-    if (IsText(GetFocus()) && start == end) ReturnToBox();
+    if (!IsText(GetFocus()) || start != end) return;
+    if (m_mode == kTriggered)
+        GotoDlgCtrl(GetDlgItem(GetDefID()));
+    else
+        ReturnToBox();
 }
 
 // Its cross may just have come under his pointer.
@@ -318,6 +322,7 @@ void CDlgAlarmManual::FitAgain() {
     SetWindowPos(nullptr, 0, 0, 1, 1, SWP_NOMOVE | SWP_NOZORDER); // fitting never makes it narrower
     FitContent();
     here.MoveToCorner(*this); // it may have grown over the desktop's edge
+    m_standing.Fitted();
 }
 
 void CDlgAlarmManual::EnableSoundFile(bool enable) {

@@ -183,7 +183,7 @@ void CDlgAlarmManager::OnContextMenu(CWnd*, CPoint screen) {
     } else {
         CPoint point = screen;
         tree.ScreenToClient(point);
-        item = tree.Meant() ? tree.Meant() : tree.HitTest(point);
+        item = tree.Meant(point) ? tree.Meant(point) : tree.HitTest(point);
         if (tree.GetParentItem(item)) tree.SelectItem(item);
     }
     const std::vector<AlarmId> ids = tree.AlarmsUnder(item);

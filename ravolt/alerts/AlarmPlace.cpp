@@ -15,6 +15,7 @@ constexpr int kTitleBar = 32; // at most
 
 static StoredPlacement s_placement;
 static HWND s_list = 0;
+static int s_expandedWidth = 0;
 static std::vector<HWND> s_open, s_unasked; // the second are some of the first
 
 static std::string StatePath() { return PathJoin(GetUserFolder(), "AlertDialog.dat"); }
@@ -66,7 +67,10 @@ static std::optional<int> FreeLeft(const CRect& wanted, const std::vector<CRect>
 
 bool IsRoomForFired() {
     constexpr size_t kMany = 5;
-    return s_unasked.empty() || (s_unasked.size() < kMany && FreeLeft(InsideOf(*CWnd::FromWindowHandle(s_unasked.front())), Taken(false)));
+    if (s_unasked.empty()) return true;
+    CRect next = InsideOf(*CWnd::FromWindowHandle(s_unasked.front()));
+    next.right = next.left + std::max(next.Width(), AlarmPlace::s_expanded ? s_expandedWidth : 0);
+    return s_unasked.size() < kMany && FreeLeft(next, Taken(false));
 }
 
 void LoadAlertDialogState() {
@@ -92,7 +96,9 @@ bool AlarmPlace::IsKnown() { return s_placement.IsKnown(); }
 
 void AlarmPlace::Open(bool isAsked) {
     s_placement.MoveToCorner(m_dialog);
+    if (!IsKnown()) s_placement.TakeFrom(m_dialog);
     MoveAside(isAsked);
+    Fitted();
     m_corner = m_dialog.GetWindowRect().TopLeft();
     s_open.push_back(m_dialog.m_hWnd);
     if (!isAsked) s_unasked.push_back(m_dialog.m_hWnd);
@@ -107,6 +113,10 @@ void AlarmPlace::MoveAside(bool isAsked) {
     m_dialog.SetWindowPos(nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
+void AlarmPlace::Fitted() {
+    if (s_expanded) s_expandedWidth = m_dialog.GetClientRect().Width();
+}
+
 // The desktop, too, may move it a little as it opens.
 void AlarmPlace::Moved() {
     if (const CPoint now = m_dialog.GetWindowRect().TopLeft(); m_corner && m_dialog.IsWindowVisible() && !IsNear(now, *m_corner)) {
@@ -116,7 +126,6 @@ void AlarmPlace::Moved() {
 }
 
 void AlarmPlace::Leave() {
-    if (!IsKnown()) s_placement.TakeFrom(m_dialog);
     std::erase(s_open, m_dialog.m_hWnd);
     std::erase(s_unasked, m_dialog.m_hWnd);
 }

@@ -10,6 +10,7 @@ class AlarmPlace {
 public:
     explicit AlarmPlace(CWnd& dialog) : m_dialog(dialog) {}
     void Open(bool isAsked); // with all its texts, so its size is known
+    void Fitted();           // what it shows has changed
     void Moved();
     void Leave();
 

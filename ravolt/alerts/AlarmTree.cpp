@@ -153,7 +153,7 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
         alarm && shown != m_items.end() && shown->second.text == AlarmText(*alarm, kGap) && shown->second.node.over == alarm->m_isOver)
         return;
     const bool isAnyChosen = GetParentItem(GetSelectedItem());
-    const AlarmId seen = AlarmUnderPointer();
+    KeepSeen();
     const HTREEITEM aimedAt = RowThatStays(ItemOf(id));
     CRect place;
     GetItemRect(aimedAt, place, FALSE);
@@ -167,29 +167,41 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
     }
     if (before) Remove(before.mapped()); // last, so that the choice goes from the old line to the new one, and the list stays where it is
     if (aimedAt) ScrollTo(aimedAt, place.top);
-    if (seen && seen != AlarmUnderPointer()) m_meant = {seen, TickCount64()}; // a short list can't scroll along
 }
 
-AlarmId AlarmTree::AlarmUnderPointer() const {
-    CPoint at = GetCursorPos();
-    ScreenToClient(at);
-    return AlarmOf(HitTest(at));
+constexpr uint64_t kUntilSeen = 400; // ms
+
+// A short list can't scroll along as its rows move. What a click then means is what stood there.
+void AlarmTree::KeepSeen() {
+    if (TickCount64() - m_seenAt < kUntilSeen) return;
+    m_seenAt = TickCount64();
+    m_seen.clear();
+    const CRect view = GetClientRect();
+    CRect row;
+    for (CPoint at{view.Width() / 2, 0}; at.y < view.bottom; at.y = row.bottom) {
+        const HTREEITEM item = HitTest(at);
+        if (!item || !GetItemRect(item, row, FALSE) || row.bottom <= at.y) return;
+        m_seen.emplace_back(row.bottom, AlarmOf(item));
+    }
 }
 
-HTREEITEM AlarmTree::Meant() const {
-    constexpr uint64_t kUntilSeen = 400; // ms
-    return TickCount64() - m_meant.moved < kUntilSeen ? ItemOf(m_meant.alarm) : nullptr;
+HTREEITEM AlarmTree::Meant(CPoint client) const {
+    if (TickCount64() - m_seenAt >= kUntilSeen) return nullptr;
+    const auto row = std::ranges::upper_bound(m_seen, client.y, {}, &std::pair<int, AlarmId>::first);
+    return row == m_seen.end() ? nullptr : ItemOf(row->second);
 }
 
 void AlarmTree::OnLButtonDown(UINT flags, CPoint point) {
-    if (!Meant()) return CTreeCtrl::OnLButtonDown(flags, point);
+    const HTREEITEM meant = Meant(point);
+    if (!meant) return CTreeCtrl::OnLButtonDown(flags, point);
     SetFocus();
-    SelectItem(Meant());
+    SelectItem(meant);
 }
 
 void AlarmTree::OnLButtonDblClk(UINT flags, CPoint point) {
-    if (!Meant()) return CTreeCtrl::OnLButtonDblClk(flags, point);
-    SelectItem(Meant());
+    const HTREEITEM meant = Meant(point);
+    if (!meant) return CTreeCtrl::OnLButtonDblClk(flags, point);
+    SelectItem(meant);
     GetParent()->SendMessage(WM_COMMAND, IDOK);
 }
 

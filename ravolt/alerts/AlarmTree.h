@@ -16,7 +16,7 @@ public:
     bool IsSymbol(HTREEITEM item) const { return GetParentItem(item) && !AlarmOf(item); }
     std::vector<AlarmId> AlarmsUnder(HTREEITEM item) const; // an alert itself, or those of a symbol; none for a root
     HTREEITEM ItemOf(AlarmId id) const;
-    HTREEITEM Meant() const;                               // by a click that was on its way when the rows moved; else null
+    HTREEITEM Meant(CPoint client) const;                  // by a click that was on its way when the rows moved; else null
     void GoOnBeside(AlarmId moving) { m_moving = moving; } // the user sends it to the other branch in this turn, and stays in this one
 
 protected:
@@ -48,7 +48,7 @@ private:
     void Remove(const Item& removed);
     HTREEITEM AlarmBeside(HTREEITEM leaving) const;
     HTREEITEM RowThatStays(HTREEITEM leaving) const;
-    AlarmId AlarmUnderPointer() const;
+    void KeepSeen();
     AlarmId Remaining(HTREEITEM chosen) const;
 
     CAlarmManager& m_manager;
@@ -59,8 +59,6 @@ private:
     int m_changesInTurn = 0;
     AlarmId m_toSelect = 0; // at the turn's end, since that lays the whole tree out
     AlarmId m_moving = 0;
-    struct {
-        AlarmId alarm = 0; // under the pointer until the rows moved
-        uint64_t moved = 0;
-    } m_meant;
+    std::vector<std::pair<int, AlarmId>> m_seen; // by their lower edges, before the rows moved
+    uint64_t m_seenAt = 0;
 };

@@ -161,7 +161,13 @@ void Workspace::Rename(const std::string& path) {
     if (CWinApp* app = AfxGetApp(); app && app->m_pRecentFileList) app->m_pRecentFileList->Add(path);
 }
 
+// Else a question that comes first would give the keys back to an alert's dialog.
+void Workspace::TurnToFrame() {
+    if (CWnd::GetActiveWindow() != &m_frame) m_frame.SetActiveWindow();
+}
+
 bool Workspace::Open(const std::string& path) {
+    TurnToFrame();
     if (!m_frame.m_closing->ProcessDirtyWorkspace()) return false;
     if (OpenUnsaved(path)) return true;
     if (IsUnsavedWelcome(path)) { // alerts that were made there lead back to it
@@ -445,6 +451,7 @@ bool Workspace::AskFileName(bool open, std::string& path) {
 }
 
 void Workspace::OnNew() {
+    TurnToFrame();
     if (!m_frame.m_closing->ProcessDirtyWorkspace()) return;
     m_frame.m_expression->DropTyped(); // it was for a window that goes
     Forget();

@@ -41,6 +41,7 @@ public:
     void SaveWorkspaceSaveOption(int choice);
 
 private:
+    void TurnToFrame();
     struct Stored;
     bool WriteWindows(const std::string& path) const;
     void Restore(Stored& stored, const std::string& path);

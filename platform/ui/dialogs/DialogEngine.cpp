@@ -189,7 +189,9 @@ void DialogEngine::End(int code) {
         return; // ended while it was being made
     else {
         if (m_returnsKeys) m_dialog.ShowWindow(SW_HIDE);
+        const bool leftKeys = !m_dialog.m_takesKeys;
         m_dialog.DestroyWindow();
+        if (leftKeys) KeepKeys();
     }
 }
 

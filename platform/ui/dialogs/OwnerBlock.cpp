@@ -17,11 +17,6 @@
 
 static std::vector<OwnerBlock*> s_blocks; // the newest last
 
-// The window that the keys are on their way to. A second question often follows the first before the desktop tells that they are there.
-static QPointer<QWidget> s_keysAwaited;
-
-static QWidget* NextWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : WindowWithKeys(); }
-
 OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog, bool getsKeysBack) : m_dialog(dialog), m_getsKeysBack(getsKeysBack) {
     QWidget* before = NextWithKeys();
     for (CWnd* wnd = owner; wnd; wnd = wnd->GetOwner()) {
@@ -36,9 +31,6 @@ OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog, bool getsKeysBack) : m_dial
     constexpr int kLookMs = 250;
     if (!m_blocked.empty()) startTimer(kLookMs);
 
-    static const auto s_arrival = connect(qApp, &QGuiApplication::focusWindowChanged, [](const QWindow* window) {
-        if (window && window->isVisible()) s_keysAwaited.clear();
-    });
     dialog->winId(); // its window, which else is made as it shows
     // A question that the toolkit runs over a dialog of its own keeps the keys from every window that doesn't belong to it.
     if (const QWidget* question = QApplication::activeModalWidget(); question && !qobject_cast<QDialog*>(dialog))
@@ -131,7 +123,7 @@ bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
         ReturnTo(LastWithKeys());
     if (s_blocks.empty() || s_blocks.back() != this) return false; // the newest sees to all
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) return PassKeyOn(*widget, *event);
-    if (event->type() == QEvent::MouseButtonPress && LeavesKeys(*widget->window()) && Question()) BringForward(*Question());
+    if (event->type() == QEvent::MouseButtonPress && &Front(*widget->window()) == widget->window()) KeepInSight(*widget->window());
     if (event->type() != QEvent::WindowActivate || !widget->isWindow()) return false;
     if (&Front(*widget) == widget) return KeepInSight(*widget), false;
     QTimer::singleShot(0, widget, [widget] {
@@ -155,7 +147,7 @@ void OwnerBlock::KeepInSight(const QWidget& raised) {
     if (!question || question == &raised) return;
     const auto area = [](const QRect& rect) { return rect.width() * rect.height(); };
     const QRect place = question->frameGeometry();
-    if (area(place & raised.frameGeometry()) > area(place) * 3 / 4) BringForward(*question);
+    if (area(place & raised.frameGeometry()) > area(place) / 2) BringForward(*question);
 }
 
 // A click on its title may raise a window that leaves the keys where they are. Nothing tells of that.
@@ -174,8 +166,7 @@ void OwnerBlock::GiveKeysBack(const QWidget& dialog) {
     if (now && now != &dialog && now != m_before) return; // he has gone on to another window
     QWidget& next = Front(*m_before);
     if (&next == &dialog || !next.isVisible()) return;
-    next.activateWindow();
-    s_keysAwaited = &next;
+    GiveKeys(next);
 }
 
 CWnd* DefaultDialogOwner() {

@@ -41,16 +41,17 @@ static xcb_connection_t* Display() {
     return static_cast<xcb_connection_t*>(QGuiApplication::platformNativeInterface()->nativeResourceForIntegration("connection"));
 }
 
+static xcb_atom_t AtomOf(std::string_view name) {
+    const auto reply =
+        Own(xcb_intern_atom_reply(Display(), xcb_intern_atom(Display(), false, uint16_t(name.size()), name.data()), nullptr));
+    return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
+}
+
 void DeclineKeys(QWindow& window) {
     xcb_connection_t* display = Display();
     if (!display) return;
-    const auto atomOf = [=](std::string_view name) {
-        const auto reply =
-            Own(xcb_intern_atom_reply(display, xcb_intern_atom(display, false, uint16_t(name.size()), name.data()), nullptr));
-        return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
-    };
     const auto id = xcb_window_t(window.winId());
-    const xcb_atom_t protocols = atomOf("WM_PROTOCOLS"), offer = atomOf("WM_TAKE_FOCUS");
+    const xcb_atom_t protocols = AtomOf("WM_PROTOCOLS"), offer = AtomOf("WM_TAKE_FOCUS");
     const auto held = Own(xcb_get_property_reply(display, xcb_get_property(display, false, id, protocols, XCB_ATOM_ATOM, 0, 32), nullptr));
     if (!held) return;
     auto* begin = static_cast<xcb_atom_t*>(xcb_get_property_value(held.get()));
@@ -60,6 +61,19 @@ void DeclineKeys(QWindow& window) {
 
 void TakeKeys(QWindow& window) {
     if (Display()) xcb_set_input_focus(Display(), XCB_INPUT_FOCUS_PARENT, xcb_window_t(window.winId()), XCB_CURRENT_TIME);
+}
+
+void StackBelow(QWindow& window, QWindow& other) {
+    constexpr uint32_t kFromPager = 2;
+    if (!Display()) return;
+    static const xcb_atom_t s_restack = AtomOf("_NET_RESTACK_WINDOW");
+    xcb_client_message_event_t request{.response_type = XCB_CLIENT_MESSAGE, .format = 32, .window = xcb_window_t(window.winId())};
+    request.type = s_restack;
+    const uint32_t details[] = {kFromPager, uint32_t(other.winId()), XCB_STACK_MODE_BELOW};
+    std::copy(std::begin(details), std::end(details), request.data.data32);
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(Display())).data->root;
+    xcb_send_event(Display(), false, root, XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
+                   reinterpret_cast<const char*>(&request));
 }
 
 char LatinLetter(const QKeyEvent& event) {

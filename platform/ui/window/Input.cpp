@@ -25,8 +25,10 @@
 #include <QRegularExpression>
 #include <QScreen>
 #include <QStyleHints>
+#include <QTimer>
 #include <QToolTip>
 #include <QWheelEvent>
+#include <QWindow>
 
 #include <algorithm>
 #include <cstdlib>
@@ -38,6 +40,7 @@ HWND s_capture = 0, s_focus = 0, s_wantedFocus = 0;
 QPointer<QWidget> s_keysLeave;               // the window that has the keys until the wanted focus gets them
 std::vector<QPointer<QWidget>> s_toTheFront; // desktop windows as they came there, the last one last
 QPointer<QWidget> s_lastWithKeys;            // and takes them
+QPointer<QWidget> s_keysAwaited;             // which the desktop hasn't given the keys yet
 uint64_t s_keysAsked = 0;                    // when, or when the last one was passed on
 QPointer<QWidget> s_grab;                    // holds the mouse while no button does
 CCursor* s_cursor = nullptr;
@@ -102,14 +105,26 @@ void NoteInFront(QObject* object) {
     s_toTheFront.push_back(window);
 }
 
+bool IsKde() {
+    static const bool s_is = qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(QLatin1String("KDE"));
+    return s_is;
+}
+
 // KDE puts a window's older dialogs over its newer ones whenever that is clicked.
-void KeepNewestOnTop(QObject* pressed) {
-    static const bool s_isKde = qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(QLatin1String("KDE"));
-    if (!s_isKde || !pressed->isWidgetType()) return;
-    NoteInFront(static_cast<QWidget*>(pressed)->window());
-    const auto isDialog = [](const QWidget* window) { return window && window->isVisible() && window->windowType() == Qt::Dialog; };
-    const auto newest = std::find_if(s_toTheFront.rbegin(), s_toTheFront.rend(), isDialog);
-    if (newest != s_toTheFront.rend()) (*newest)->raise();
+void KeepOrder(QObject* object, QEvent::Type event) {
+    if (!IsKde() || !object->isWidgetType()) return;
+    QWidget* widget = static_cast<QWidget*>(object);
+    if (event != QEvent::MouseButtonPress && (event != QEvent::WindowActivate || !widget->isWindow())) return;
+    NoteInFront(widget->window());
+    QWidget* above = nullptr;
+    for (auto window = s_toTheFront.rbegin(); window != s_toTheFront.rend(); ++window) {
+        if (!*window || !(*window)->isVisible() || (*window)->windowType() != Qt::Dialog) continue;
+        if (above)
+            toolkit::StackBelow(*(*window)->windowHandle(), *above->windowHandle());
+        else
+            (*window)->raise();
+        above = *window;
+    }
 }
 
 class InputFilter : public QObject {
@@ -119,7 +134,7 @@ public:
         if (IsPress(event->type())) NotePress();
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) s_pressed = object;
         if (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate) NoteInFront(object);
-        if (event->type() == QEvent::MouseButtonPress) KeepNewestOnTop(object);
+        KeepOrder(object, event->type());
         switch (event->type()) {
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
@@ -516,6 +531,9 @@ void ToAllDesktopWindows(UINT message, WPARAM wParam, LPARAM lParam) {
 void StartInput() {
     static InputFilter& filter = *new InputFilter;
     qApp->installEventFilter(&filter);
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [](const QWindow* window) {
+        if (window && window->isVisible()) s_keysAwaited.clear();
+    });
     QObject::connect(qApp, &QGuiApplication::applicationStateChanged, [](Qt::ApplicationState state) {
         static bool s_active = false;
         const bool active = state == Qt::ApplicationActive;
@@ -656,6 +674,18 @@ QWidget* WindowWithKeys() {
     return wanted && wanted->Widget() && AreKeysLeaving(active) ? wanted->Widget()->window() : MeantBy(active);
 }
 
+void GiveKeys(QWidget& window) {
+    if (!window.isActiveWindow()) s_keysAwaited = &window;
+    window.activateWindow();
+    if (IsKde()) QTimer::singleShot(0, &window, [&window] { window.activateWindow(); }); // as a dialog goes, its owner gets them there
+}
+
+QWidget* NextWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : WindowWithKeys(); }
+
+void KeepKeys() {
+    if (QWidget* window = WindowWithKeys(); window && IsKde()) window->activateWindow();
+}
+
 void ClickBehind(const CWnd& front, CPoint screen) {
     const QPoint there{screen.x, screen.y};
     const auto height = [](const QWidget* window) { // one with an owner lies above it, and what came to the front last above the others
@@ -687,7 +717,7 @@ CWnd* CWnd::GetActiveWindow() {
 CWnd* CWnd::SetActiveWindow() {
     CWnd* old = GetActiveWindow();
     if (CWnd* top = GetTopLevelParent(); top && top->m_peer->m_widget && !LeavesKeys(*top->m_peer->m_widget))
-        top->m_peer->m_widget->activateWindow();
+        GiveKeys(*top->m_peer->m_widget);
     return old;
 }
 

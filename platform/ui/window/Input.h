@@ -28,6 +28,9 @@ bool WasEventTaken(); // did the widget accept it?
 
 QWidget* LastWithKeys();   // while another one gets them
 QWidget* WindowWithKeys(); // on the desktop, or the one that they are on their way to
+void GiveKeys(QWidget& window);
+QWidget* NextWithKeys(); // or the one that has just been given them: a second question often follows the first before they are there
+void KeepKeys();         // there, though one that leaves them has closed: behind a click on that, KDE gives them to its owner
 
 // A dialog or menu opens: whoever holds the mouse loses it.
 void CancelCapture();
