@@ -89,10 +89,8 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
     if (AlarmPlace::IsKnown()) m_place = NotCentered;
 
     const auto bind = [this](UINT id, auto action) { BindCommand(id, id, CN_COMMAND, [action](UINT) { return action(), TRUE; }); };
-    // The click that gives it the keys means all of the old target, as Tab does. Its own work comes first. What was typed before the
-    // desktop had brought the dialog to the front is no old one.
     BindCommand(kTarget, kTarget, EN_SETFOCUS, [this](UINT) {
-        Later(&CDlgAlarmManual::ChooseOldTarget);
+        m_cameToTarget = TickCount64();
         return TRUE;
     });
     bind(kShowSymbol, [this] {
@@ -224,6 +222,9 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     }
     if (message.message == WM_LBUTTONUP) Later(&CDlgAlarmManual::LeaveText);
     CWnd* control = FromWindowHandle(message.hwnd);
+    constexpr uint64_t kClick = 600; // ms
+    if (message.message == WM_LBUTTONUP && control && control->GetDlgCtrlID() == kTarget && TickCount64() - m_cameToTarget < kClick)
+        Later(&CDlgAlarmManual::ChooseTarget);
     const CWnd* focus = GetFocus();
     // Beside the main window a symbol is meant for the expression bar, wherever it is typed. "R" rearms only with Alt.
     const bool isSymbol = focus && IsChild(focus) && !IsWrittenHere(UINT(message.wParam), *focus);
@@ -270,9 +271,12 @@ void CDlgAlarmManual::Later(void (CDlgAlarmManual::*step)()) {
     });
 }
 
-void CDlgAlarmManual::ChooseOldTarget() {
+// The click that brings him to the target means all of it, as Tab does: he types another. The next one sets the caret.
+void CDlgAlarmManual::ChooseTarget() {
     auto* target = dynamic_cast<CEdit*>(GetDlgItem(kTarget));
-    if (GetFocus() == target && target->GetWindowText() == m_atOpening.target) target->SetSel(0, -1);
+    int start = 0, end = 0;
+    target->GetSel(start, end);
+    if (GetFocus() == target && start == end) target->SetSel(0, -1);
 }
 
 // The digits of a target would choose there again.

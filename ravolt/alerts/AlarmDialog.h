@@ -62,7 +62,7 @@ private:
     bool GoOnAt(CWnd* clicked); // true: it has taken the keys for that
     void ReturnToBox();
     void Later(void (CDlgAlarmManual::*step)()); // if it still stands open then
-    void ChooseOldTarget();
+    void ChooseTarget();
     void LeaveList();
     void LeaveText();
     std::string Headline() const;
@@ -99,6 +99,7 @@ private:
     bool m_bGoThere = false;
     bool m_asking = false; // for the symbol's quote
     TypedAhead m_typedAhead;
+    uint64_t m_cameToTarget = 0;
     bool m_choosesTarget = false; // by the click that has given it the keys
     UINT m_lastBox = 0;           // that had the focus
     AlarmPlace m_standing{*this};
