@@ -58,3 +58,14 @@ with Desk() as desk:
     desk.wheel(5, chart)
     desk.until(lambda: dates() != newest, "earlier days")
     desk.sees("Volume", inside="*MSFT,D --*")
+
+    # Beside a line in a study's pane he may have meant that.
+    bottom = desk.sees("Volume", inside="*MSFT,D --*").top + 120
+    desk.menu("Draw", "Line")
+    desk.drag((chart.left + 200, bottom), (chart.left + 600, bottom - 60))
+    desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
+    desk.press("Escape")
+    desk.click((chart.left + 400, bottom - 80))
+    desk.press("Delete")
+    desk.answer("Remove this pane, and the lines drawn in it?", "n")
+    desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
