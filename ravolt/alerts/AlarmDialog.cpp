@@ -57,6 +57,8 @@ bool IsBox(const CWnd* control) {
     return (dynamic_cast<const CEdit*>(control) && !IsText(control)) || dynamic_cast<const CComboBox*>(control);
 }
 
+bool IsPress(const MSG& message) { return message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK; }
+
 // Behind them he goes on where he was.
 bool IsAnswer(const CWnd* control) {
     constexpr UINT kAnswers[] = {IDOK, CDlgAlarmManual::IDREARM, CDlgAlarmManual::kShowSymbol, CDlgAlarmManual::kGoThere};
@@ -89,10 +91,11 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
     if (AlarmPlace::IsKnown()) m_place = NotCentered;
 
     const auto bind = [this](UINT id, auto action) { BindCommand(id, id, CN_COMMAND, [action](UINT) { return action(), TRUE; }); };
-    BindCommand(kTarget, kTarget, EN_SETFOCUS, [this](UINT) {
-        m_cameToTarget = TickCount64();
-        return TRUE;
-    });
+    for (const UINT entry : {kSymbol, kTarget})
+        BindCommand(entry, entry, EN_SETFOCUS, [this](UINT) {
+            m_cameToEntry = TickCount64();
+            return TRUE;
+        });
     bind(kShowSymbol, [this] {
         Frame().ShowExpressionInToolbar(m_symbol, {.apply = true});
         if (m_mode == kTriggered)
@@ -215,29 +218,34 @@ bool CDlgAlarmManual::IsWrittenHere(UINT character, const CWnd& focus) const {
 
 BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     if (m_asking && message.message == WM_KEYDOWN && message.wParam != VK_ESCAPE) return MessageBeep(), TRUE; // it has been answered
-    const bool isClick = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
     if (m_typedAhead.Takes(message)) {
-        if (isClick) ClickBehind(*this, message.pt);
+        if (IsPress(message)) ClickBehind(*this, message.pt);
         return TRUE;
     }
-    if (message.message == WM_LBUTTONUP) Later(&CDlgAlarmManual::LeaveText);
+    if (IsForBar(message)) return message.message == WM_CHAR && (Frame().ForwardKeyToToolbar(UINT(message.wParam)), true);
+    return TakesClick(message) || CDialog::PreTranslateMessage(message);
+}
+
+// Beside the main window a symbol is meant for the expression bar, wherever it is typed. "R" rearms only with Alt.
+bool CDlgAlarmManual::IsForBar(const MSG& message) const {
+    const bool isLetter = message.message == WM_KEYDOWN ? IsUpper(int(message.wParam)) && !IsKeyPressed(VK_CONTROL)
+                                                        : message.message == WM_CHAR && message.wParam > ' ';
+    const CWnd* focus = isLetter ? GetFocus() : nullptr;
+    return focus && IsChild(focus) && !IsWrittenHere(UINT(message.wParam), *focus);
+}
+
+bool CDlgAlarmManual::TakesClick(const MSG& message) {
     CWnd* control = FromWindowHandle(message.hwnd);
-    constexpr uint64_t kClick = 600; // ms
-    if (message.message == WM_LBUTTONUP && control && control->GetDlgCtrlID() == kTarget && TickCount64() - m_cameToTarget < kClick)
-        Later(&CDlgAlarmManual::ChooseTarget);
-    const CWnd* focus = GetFocus();
-    // Beside the main window a symbol is meant for the expression bar, wherever it is typed. "R" rearms only with Alt.
-    const bool isSymbol = focus && IsChild(focus) && !IsWrittenHere(UINT(message.wParam), *focus);
-    if (isSymbol && message.message == WM_CHAR && message.wParam > ' ') return Frame().ForwardKeyToToolbar(UINT(message.wParam)), TRUE;
-    if (isSymbol && message.message == WM_KEYDOWN && IsUpper(int(message.wParam)) && !IsKeyPressed(VK_CONTROL)) return FALSE;
-    if (isClick || message.message == WM_RBUTTONDOWN)
-        m_choosesTarget = GoOnAt(control) && isClick && control && control->GetDlgCtrlID() == kTarget;
-    if (const UINT kind = message.message;
-        m_choosesTarget && (isClick || kind == WM_MOUSEMOVE || kind == WM_LBUTTONUP)) { // and a hand that shakes leaves it so
-        m_choosesTarget = kind != WM_LBUTTONUP;
-        return TRUE;
+    const bool isEntry = IsBox(control) && (control->GetDlgCtrlID() == kTarget || control->GetDlgCtrlID() == kSymbol);
+    if (message.message == WM_LBUTTONUP) {
+        constexpr uint64_t kClick = 600; // ms
+        Later(&CDlgAlarmManual::LeaveText);
+        if (isEntry && TickCount64() - m_cameToEntry < kClick) Later(&CDlgAlarmManual::ChooseEntry);
     }
-    return CDialog::PreTranslateMessage(message);
+    if (IsPress(message) || message.message == WM_RBUTTONDOWN) m_choosesEntry = GoOnAt(control) && IsPress(message) && isEntry;
+    const bool takes = m_choosesEntry && (IsPress(message) || message.message == WM_MOUSEMOVE || message.message == WM_LBUTTONUP);
+    if (message.message == WM_LBUTTONUP) m_choosesEntry = false; // until then a hand that shakes leaves it chosen
+    return takes;
 }
 
 bool CDlgAlarmManual::GoOnAt(CWnd* clicked) {
@@ -246,7 +254,7 @@ bool CDlgAlarmManual::GoOnAt(CWnd* clicked) {
     if (isFirst && IsBox(clicked))
         GotoDlgCtrl(clicked);
     else if (isFirst || (isText && m_mode == kTriggered)) // the next keys are no target then
-        GotoDlgCtrl(GetDlgItem(GetDefID()));
+        GoToAnswer();
     return isFirst;
 }
 
@@ -257,12 +265,14 @@ void CDlgAlarmManual::BringForward() {
     GotoDlgCtrl(GetDlgItem(kTarget));
 }
 
+void CDlgAlarmManual::GoToAnswer() { GotoDlgCtrl(GetDlgItem(GetDefID())); }
+
 // Who has clicked something else meanwhile goes on writing there, and Enter doesn't repeat a button.
 void CDlgAlarmManual::ReturnToBox() {
     if (m_lastBox && (m_mode != kTriggered || HasEdits()))
         GetDlgItem(m_lastBox)->SetFocus();
     else
-        GotoDlgCtrl(GetDlgItem(GetDefID()));
+        GoToAnswer();
 }
 
 void CDlgAlarmManual::Later(void (CDlgAlarmManual::*step)()) {
@@ -271,12 +281,12 @@ void CDlgAlarmManual::Later(void (CDlgAlarmManual::*step)()) {
     });
 }
 
-// The click that brings him to the target means all of it, as Tab does: he types another. The next one sets the caret.
-void CDlgAlarmManual::ChooseTarget() {
-    auto* target = dynamic_cast<CEdit*>(GetDlgItem(kTarget));
+// The click that brings him to a symbol or a target means all of it, as Tab does: he types another. The next one sets the caret.
+void CDlgAlarmManual::ChooseEntry() {
+    auto* entry = dynamic_cast<CEdit*>(GetFocus());
     int start = 0, end = 0;
-    target->GetSel(start, end);
-    if (GetFocus() == target && start == end) target->SetSel(0, -1);
+    if (entry) entry->GetSel(start, end);
+    if (entry && start == end) entry->SetSel(0, -1);
 }
 
 // The digits of a target would choose there again.
@@ -290,7 +300,7 @@ void CDlgAlarmManual::LeaveText() {
     if (const CWnd* text = GetFocus(); IsText(text)) static_cast<const CEdit*>(text)->GetSel(start, end);
     if (!IsText(GetFocus()) || start != end) return;
     if (m_mode == kTriggered)
-        GotoDlgCtrl(GetDlgItem(GetDefID()));
+        GoToAnswer();
     else
         ReturnToBox();
 }

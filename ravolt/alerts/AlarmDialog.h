@@ -58,11 +58,14 @@ protected:
 private:
     std::vector<DlgRow> MakeRows() const;
     const char* MoreOrLess() const;
+    bool IsForBar(const MSG& message) const;
+    bool TakesClick(const MSG& message);
     bool IsWrittenHere(UINT character, const CWnd& focus) const;
     bool GoOnAt(CWnd* clicked); // true: it has taken the keys for that
+    void GoToAnswer();          // the default button
     void ReturnToBox();
     void Later(void (CDlgAlarmManual::*step)()); // if it still stands open then
-    void ChooseTarget();
+    void ChooseEntry();
     void LeaveList();
     void LeaveText();
     std::string Headline() const;
@@ -99,8 +102,8 @@ private:
     bool m_bGoThere = false;
     bool m_asking = false; // for the symbol's quote
     TypedAhead m_typedAhead;
-    uint64_t m_cameToTarget = 0;
-    bool m_choosesTarget = false; // by the click that has given it the keys
-    UINT m_lastBox = 0;           // that had the focus
+    uint64_t m_cameToEntry = 0;
+    bool m_choosesEntry = false; // by the click that has given it the keys
+    UINT m_lastBox = 0;          // that had the focus
     AlarmPlace m_standing{*this};
 };

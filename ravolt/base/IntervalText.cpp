@@ -13,6 +13,13 @@ bool IsIntervalText(const std::string& text) {
                                [&](const char* interval) { return !IsDigit(*interval) && Upper(interval).starts_with(word); });
 }
 
+bool HasTimeUnit(const std::string& text) {
+    constexpr const char* kUnits[] = {"SECONDS", "SECS", "MINUTES", "MINS", "HOURS", "HRS", "DAYS", "WEEKS", "WKS", "MONTHS"};
+    const size_t end = std::min(text.find_first_not_of("0123456789"), text.size());
+    const std::string unit = Upper(text.substr(end));
+    return end > 0 && !unit.empty() && std::ranges::any_of(kUnits, [&](const std::string& word) { return word.starts_with(unit); });
+}
+
 std::string IntervalRefusal(const std::string& text) {
     if (!IsIntervalText(text))
         return text

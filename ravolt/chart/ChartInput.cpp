@@ -8,7 +8,6 @@
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/drawing/Tools.h"
 #include "ravolt/panes/DataPane.h"
-#include "ravolt/panes/LineGroup.h"
 #include "ravolt/panes/Study.h"
 
 #include <algorithm>
@@ -71,26 +70,13 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
 
 void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }
 
-// He may have meant a line in it, and missed.
-static bool MayRemove(CDataPane& pane) {
-    const std::weak_ptr<PaneLines> lines = pane.Lines().Watch();
-    const auto hasLines = [](const auto& group) { return !group->m_Lines.empty(); };
-    if (std::ranges::none_of(pane.Lines().GetLineGroups(), hasLines)) return true;
-    const int answer = AfxMessageBox("Remove this pane, and the lines drawn in it?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
-    return answer == IDYES && !lines.expired();
-}
-
 void EChartView::RemovePaneUnderCursor() {
     if (m_mouse.Separators().IsDragged()) return;
     CPoint point = GetCursorPos();
     if (const CWnd* top = WindowFromPoint(point); top != this && !IsChild(top)) return; // a dialog hides the pane
     ScreenToClient(point);
     m_nActivePane = std::max(PaneAt(point), 0);
-    if (!m_nActivePane) return;
-    CDataPane& pane = *m_arrPanes[m_nActivePane];
-    if (!MayRemove(pane)) return;
-    RemovePane(pane);
-    Frame().MarkWorkspaceDirty();
+    m_studies.RemoveActivePane();
 }
 
 BOOL EChartView::OnMouseWheel(UINT flags, short delta, CPoint) {

@@ -44,10 +44,7 @@ ChartStudies::ChartStudies(EChartView& view) : ChartPart(view) {
     Bind(ID_REPORT_TRADES, [this] {
         if (CStudy* study = Selected()) study->ShowSelectedReport();
     });
-    Bind(ID_STUDY_PANE_REMOVE, [this] {
-        m_view.RemovePaneAt(m_view.m_nActivePane);
-        Frame().MarkWorkspaceDirty();
-    });
+    Bind(ID_STUDY_PANE_REMOVE, [this] { RemoveActivePane(); });
     Bind(ID_STUDY_PANE_PREFERENCES, [this] { EditPaneStudy(); });
     Bind(ID_STUDIES_REMOVE_ALL, [this] { RemoveAllStudies(); });
     Bind(ID_STUDIES_EDIT, [this] { OnEditStudies(); });
@@ -105,12 +102,28 @@ void ChartStudies::RemoveStudy(CStudy& study) {
     CDataPane& pane = study.GetPane();
     if (pane.IsBarPane() || pane.IsVolumePane())
         pane.Studies().RemoveStudy(study);
-    else
+    else if (pane.Lines().MayGoWithPane())
         pane.Studies().DeleteAllStudies();
+    else
+        return;
     OnStudiesChanged(pane);
 }
 
+void ChartStudies::RemoveActivePane() {
+    CDataPane* pane = m_view.GetPane(m_view.m_nActivePane);
+    if (!pane || pane == m_view.m_arrPanes[0].get() || !pane->Lines().MayGoWithPane()) return;
+    m_view.RemovePane(*pane);
+    Frame().MarkWorkspaceDirty();
+}
+
 void ChartStudies::RemoveAllStudies() {
+    const HWND self = m_view.m_hWnd;
+    const auto losesLines = [this](const auto& pane) { return pane != m_view.m_arrPanes[0] && pane->Lines().HasLines(); };
+    if (std::ranges::any_of(m_view.m_arrPanes, losesLines)) {
+        const int answer =
+            AfxMessageBox("Remove all studies, and the lines drawn in their panes?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
+        if (answer != IDYES || !CWnd::FromWindowHandle(self)) return;
+    }
     m_view.RemoveStudyPanes(true);
     if (CDataPane* price = m_view.GetPricePane()) OnStudiesChanged(*price);
 }
@@ -152,7 +165,9 @@ void ChartStudies::EditPaneStudy() {
 }
 
 bool ChartStudies::DeleteSelected() {
-    for (int i = 0; i < int(m_view.m_arrPanes.size()); ++i)
-        if (ChangeStudies(i, &PaneStudies::DeleteSelectedInstance)) return true;
-    return false;
+    CStudy* study = Selected();
+    if (!study) return false;
+    CDataPane& pane = study->GetPane();
+    if (pane.Studies().DeleteSelectedInstance()) OnStudiesChanged(pane);
+    return true;
 }

@@ -15,6 +15,7 @@ public:
     bool ChangeStudies(int pane, const std::function<bool(PaneStudies&)>& change); // true when `change` says that it has changed them
     void EditStudy(CStudy& study);
     void RemoveStudy(CStudy& study); // a pane goes with its study
+    void RemoveActivePane();         // the price pane stays
     void RemoveAllStudies();
     void EditToggledStudy(UINT button); // of the toolbar
 

@@ -140,6 +140,7 @@ void ExpressionBar::OnIntervalChanged() {
         RefreshWholeDay(text);
         WholeDayBox()->SetCheck(BST_CHECKED);
     }
+    if (!begins && HasTimeUnit(text)) return; // Enter refuses it, unless it goes on as a symbol: "1M", "1MCD"
     if (!behindComma && !IsIntervalText(text)) {
         text = typed;
         if (begins) text = WithoutOldInterval(text, intervalBox);

@@ -148,6 +148,18 @@ void PaneLines::ReplaceLineGroups(LineGroups groups) {
     OnGroupsChanged();
 }
 
+bool PaneLines::HasLines() const {
+    return std::ranges::any_of(m_lineGroups, [](const auto& group) { return !group->m_Lines.empty(); });
+}
+
+// He may have meant a line in it, and missed. None comes back with the study.
+bool PaneLines::MayGoWithPane() {
+    if (!HasLines()) return true;
+    const std::weak_ptr<PaneLines> self = Watch();
+    const int answer = AfxMessageBox("Remove this pane, and the lines drawn in it?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
+    return answer == IDYES && !self.expired();
+}
+
 void PaneLines::ClearLineGroups() { ReplaceLineGroups({}); }
 
 void PaneLines::DeleteCurrentLineGroup() {

@@ -39,6 +39,8 @@ public:
     const LineGroups& GetLineGroups() const { return m_lineGroups; }
     CLine* AddLine(std::unique_ptr<CLine> line); // to the group of the curve's symbol; null without one
     void ReplaceLineGroups(LineGroups groups);
+    bool HasLines() const; // of any symbol
+    bool MayGoWithPane();  // asks when it has some; false also when the pane has ended meanwhile
     void DeleteCurrentLineGroup();
     void ClearLineGroups();
     void SaveLineGroups(StreamData& stream, bool all) const; // else an empty list

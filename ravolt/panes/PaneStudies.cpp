@@ -78,10 +78,15 @@ bool PaneStudies::AddStudyFromText(int type, const std::string& text) {
     return added;
 }
 
+bool PaneStudies::MayRemoveLast() { return m_pane.IsBarPane() || m_pane.Lines().MayGoWithPane(); }
+
 bool PaneStudies::EditStudy(CStudy& study, bool immediate) {
     const StudyResult result = study.PropertiesCanBeImmediate(immediate);
     if (result == kStudyAccepted) RequestStudyData(study);
-    if (result == kStudyRemove) RemoveStudy(study);
+    if (result == kStudyRemove) {
+        if (m_studies.size() == 1 && !MayRemoveLast()) return false;
+        RemoveStudy(study);
+    }
     return result != kStudyCancelled;
 }
 
@@ -118,7 +123,7 @@ bool PaneStudies::HideSelectedInstance() {
 
 bool PaneStudies::DeleteSelectedInstance() {
     CStudy* study = m_selectedStudy;
-    if (!study) return false;
+    if (!study || (GetInstanceCount() == 1 && !MayRemoveLast())) return false;
     const bool wasLast = study->DeleteInstance(m_selectedInstance);
     ClearSelection();
     if (wasLast) RemoveStudy(*study);

@@ -63,6 +63,7 @@ public:
     std::weak_ptr<bool> Lifetime() const { return m_lifetime; }
 
 private:
+    bool MayRemoveLast(); // a study's pane goes with it, and asks about its lines
     void LoadStudy(StreamData& stream);
     CDataPane& m_pane;
     std::vector<std::unique_ptr<CStudy>> m_studies;

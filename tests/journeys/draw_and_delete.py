@@ -68,4 +68,6 @@ with Desk() as desk:
     desk.click((chart.left + 400, bottom - 80))
     desk.press("Delete")
     desk.answer("Remove this pane, and the lines drawn in it?", "n")
+    desk.menu("Studies", "Remove All Studies")
+    desk.answer("Remove all studies, and the lines drawn in their panes?", "n")
     desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")

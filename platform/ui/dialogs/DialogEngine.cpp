@@ -138,21 +138,24 @@ int DialogEngine::RunModal(CWnd* owner) {
     return m_dialog.m_result;
 }
 
+// It gets the keys now, and gives them back as it ends.
+void DialogEngine::BorrowKeys() {
+    if (m_dialog.m_returnsKeys) m_returnsKeys = std::make_unique<OwnerBlock>(nullptr, m_dialog.Peer()->Widget(), m_dialog.m_getsKeysBack);
+}
+
 void DialogEngine::RunBeside() {
-    QWidget& window = *m_dialog.Peer()->Widget();
-    if (m_dialog.m_returnsKeys && m_dialog.m_takesKeys)
-        m_returnsKeys = std::make_unique<OwnerBlock>(nullptr, &window, m_dialog.m_getsKeysBack);
+    if (m_dialog.m_takesKeys) BorrowKeys();
     Show();
     // What is typed before the desktop has brought it to the front is meant for it, too.
+    const QWidget& window = *m_dialog.Peer()->Widget();
     if (const WindowPeer* first = m_returnsKeys && window.isVisible() ? WindowPeer::Of(window.focusWidget()) : nullptr)
         first->Wnd().SetFocus();
 }
 
 void DialogEngine::TakeKeys() {
     if (std::exchange(m_dialog.m_takesKeys, true)) return;
-    QWidget& window = *m_dialog.Peer()->Widget();
-    if (m_dialog.m_returnsKeys) m_returnsKeys = std::make_unique<OwnerBlock>(nullptr, &window, m_dialog.m_getsKeysBack);
-    ::TakeKeys(window);
+    BorrowKeys();
+    ::TakeKeys(*m_dialog.Peer()->Widget());
     // KDE gives its title bar another button then, and makes room for it only as the width changes.
     const CSize size = m_dialog.GetWindowRect().Size();
     m_arranging = true;

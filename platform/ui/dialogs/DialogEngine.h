@@ -34,6 +34,7 @@ private:
     void FitContent(bool first);
     void PutInPlace();
     void Idle(HWND owner);
+    void BorrowKeys();
     void Show();
 
     CDialog& m_dialog;

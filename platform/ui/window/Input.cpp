@@ -11,6 +11,7 @@
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/toolkit/PrivateCalls.h"
 #include "platform/ui/window/KeylessWindow.h"
+#include "platform/ui/window/WindowOrder.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QAbstractButton>
@@ -37,12 +38,11 @@ namespace {
 
 MSG s_message;
 HWND s_capture = 0, s_focus = 0, s_wantedFocus = 0;
-QPointer<QWidget> s_keysLeave;               // the window that has the keys until the wanted focus gets them
-std::vector<QPointer<QWidget>> s_toTheFront; // desktop windows as they came there, the last one last
-QPointer<QWidget> s_lastWithKeys;            // and takes them
-QPointer<QWidget> s_keysAwaited;             // which the desktop hasn't given the keys yet
-uint64_t s_keysAsked = 0;                    // when, or when the last one was passed on
-QPointer<QWidget> s_grab;                    // holds the mouse while no button does
+QPointer<QWidget> s_keysLeave;    // the window that has the keys until the wanted focus gets them
+QPointer<QWidget> s_lastWithKeys; // and takes them
+QPointer<QWidget> s_keysAwaited;  // which the desktop hasn't given the keys yet
+uint64_t s_keysAsked = 0;         // when, or when the last one was passed on
+QPointer<QWidget> s_grab;         // holds the mouse while no button does
 CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
 uint32_t s_activity = 0;
@@ -98,43 +98,13 @@ bool HasNoTip(QObject* object) {
     return peer && peer->Widget() == widget && widget->toolTip().isEmpty();
 }
 
-void NoteInFront(QObject* object) {
-    auto* window = qobject_cast<QWidget*>(object);
-    if (!window || !window->isWindow()) return;
-    std::erase_if(s_toTheFront, [=](const QWidget* other) { return !other || other == window; });
-    s_toTheFront.push_back(window);
-}
-
-bool IsKde() {
-    static const bool s_is = qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(QLatin1String("KDE"));
-    return s_is;
-}
-
-// KDE puts a window's older dialogs over its newer ones whenever that is clicked.
-void KeepOrder(QObject* object, QEvent::Type event) {
-    if (!IsKde() || !object->isWidgetType()) return;
-    QWidget* widget = static_cast<QWidget*>(object);
-    if (event != QEvent::MouseButtonPress && (event != QEvent::WindowActivate || !widget->isWindow())) return;
-    NoteInFront(widget->window());
-    QWidget* above = nullptr;
-    for (auto window = s_toTheFront.rbegin(); window != s_toTheFront.rend(); ++window) {
-        if (!*window || !(*window)->isVisible() || (*window)->windowType() != Qt::Dialog) continue;
-        if (above)
-            toolkit::StackBelow(*(*window)->windowHandle(), *above->windowHandle());
-        else
-            (*window)->raise();
-        above = *window;
-    }
-}
-
 class InputFilter : public QObject {
 public:
     bool eventFilter(QObject* object, QEvent* event) override {
         if (IsActivity(event->type())) NoteActivity();
         if (IsPress(event->type())) NotePress();
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) s_pressed = object;
-        if (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate) NoteInFront(object);
-        KeepOrder(object, event->type());
+        if (object->isWidgetType()) NoteOrder(*static_cast<QWidget*>(object), event->type());
         switch (event->type()) {
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
@@ -684,29 +654,6 @@ QWidget* NextWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : WindowWi
 
 void KeepKeys() {
     if (QWidget* window = WindowWithKeys(); window && IsKde()) window->activateWindow();
-}
-
-void ClickBehind(const CWnd& front, CPoint screen) {
-    const QPoint there{screen.x, screen.y};
-    const auto height = [](const QWidget* window) { // one with an owner lies above it, and what came to the front last above the others
-        return std::pair(window->parentWidget() != nullptr, std::ranges::find(s_toTheFront, window) - s_toTheFront.begin());
-    };
-    QWidget* window = nullptr;
-    for (QWidget* top : QApplication::topLevelWidgets()) {
-        const bool isHere =
-            top->isVisible() && WindowPeer::Of(top) && top != front.Peer()->Widget() && top->frameGeometry().contains(there);
-        if (isHere && (!window || height(top) > height(window))) window = top;
-    }
-    if (!window || !window->geometry().contains(there)) return; // its title bar is the desktop's
-    QWidget* child = window->childAt(window->mapFromGlobal(there));
-    const QPointer<QWidget> hit = child ? child : window;
-    for (const auto& [type, held] : {std::pair(QEvent::MouseButtonPress, Qt::LeftButton), {QEvent::MouseButtonRelease, Qt::NoButton}}) {
-        if (!hit) return; // the press has closed it
-        QMouseEvent event(type, hit->mapFromGlobal(there), there, there, Qt::LeftButton, held, QGuiApplication::keyboardModifiers());
-        QCoreApplication::sendEvent(hit, &event);
-    }
-    WindowPeer* field = hit ? WindowPeer::Of(hit) : nullptr;
-    if (field && hit->isVisible() && WindowWithKeys() != hit->window()) field->Wnd().SetFocus(); // as the desktop would
 }
 
 CWnd* CWnd::GetActiveWindow() {

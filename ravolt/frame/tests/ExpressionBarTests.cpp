@@ -145,6 +145,17 @@ TEST(ExpressionBar, ForeignLettersAreNeverDroppedFromASymbol) {
     EXPECT_EQ(frame.Text(kSymbol), "IBM");
 }
 
+TEST(ExpressionBar, AnIntervalWithItsUnitIsNoSymbol) {
+    BarFrame frame;
+    const ListeningView& view = frame.Open();
+    frame.bar.Show("MSFT,5", {.apply = true});
+    for (const char* typed : {"1", "10", "10m"}) frame.Type(kInterval, typed);
+    frame.bar.Apply();
+    EXPECT_EQ(view.expression + " " + frame.Text(kSymbol), "MSFT,5 MSFT");
+    for (const char* typed : {"1", "1M", "1MC"}) frame.Type(kInterval, typed);
+    EXPECT_EQ(frame.Text(kSymbol), "1MC");
+}
+
 TEST(ExpressionBar, ASlipBehindACommaCostsNothing) {
     BarFrame frame;
     const ListeningView& view = frame.Open();

@@ -1,0 +1,69 @@
+#include "platform/ui/window/WindowOrder.h"
+
+#include "platform/ui/include/ClickBehind.h"
+#include "platform/ui/toolkit/PrivateCalls.h"
+#include "platform/ui/window/Input.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+#include <QPointer>
+
+#include <algorithm>
+#include <vector>
+
+static std::vector<QPointer<QWidget>> s_toTheFront; // desktop windows as they came there, the last one last
+
+bool IsKde() {
+    static const bool s_is = qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(QLatin1String("KDE"));
+    return s_is;
+}
+
+static void NoteInFront(QWidget& window) {
+    std::erase_if(s_toTheFront, [&](const QWidget* other) { return !other || other == &window; });
+    s_toTheFront.emplace_back(&window);
+}
+
+// KDE puts a window's older dialogs over its newer ones whenever that is clicked.
+static void KeepOrder() {
+    QWidget* above = nullptr;
+    for (auto window = s_toTheFront.rbegin(); window != s_toTheFront.rend(); ++window) {
+        if (!*window || !(*window)->isVisible() || (*window)->windowType() != Qt::Dialog) continue;
+        if (above)
+            toolkit::StackBelow(*(*window)->windowHandle(), *above->windowHandle());
+        else
+            (*window)->raise();
+        above = *window;
+    }
+}
+
+void NoteOrder(QWidget& widget, QEvent::Type event) {
+    const bool isActivated = event == QEvent::WindowActivate && widget.isWindow();
+    if (isActivated || (event == QEvent::Show && widget.isWindow())) NoteInFront(widget);
+    if (!IsKde() || (!isActivated && event != QEvent::MouseButtonPress)) return;
+    NoteInFront(*widget.window());
+    KeepOrder();
+}
+
+void ClickBehind(const CWnd& front, CPoint screen) {
+    const QPoint there{screen.x, screen.y};
+    const auto height = [](const QWidget* window) { // one with an owner lies above it, and what came to the front last above the others
+        return std::pair(window->parentWidget() != nullptr, std::ranges::find(s_toTheFront, window) - s_toTheFront.begin());
+    };
+    QWidget* window = nullptr;
+    for (QWidget* top : QApplication::topLevelWidgets()) {
+        const bool isHere =
+            top->isVisible() && WindowPeer::Of(top) && top != front.Peer()->Widget() && top->frameGeometry().contains(there);
+        if (isHere && (!window || height(top) > height(window))) window = top;
+    }
+    if (!window || !window->geometry().contains(there)) return; // its title bar is the desktop's
+    QWidget* child = window->childAt(window->mapFromGlobal(there));
+    const QPointer<QWidget> hit = child ? child : window;
+    for (const auto& [type, held] : {std::pair(QEvent::MouseButtonPress, Qt::LeftButton), {QEvent::MouseButtonRelease, Qt::NoButton}}) {
+        if (!hit) return; // the press has closed it
+        QMouseEvent event(type, hit->mapFromGlobal(there), there, there, Qt::LeftButton, held, QGuiApplication::keyboardModifiers());
+        QCoreApplication::sendEvent(hit, &event);
+    }
+    WindowPeer* field = hit ? WindowPeer::Of(hit) : nullptr;
+    if (field && hit->isVisible() && WindowWithKeys() != hit->window()) field->Wnd().SetFocus(); // as the desktop would
+}

@@ -1,0 +1,8 @@
+// Which of the program's desktop windows lies over which.
+#pragma once
+#include <QEvent>
+
+class QWidget;
+
+void NoteOrder(QWidget& widget, QEvent::Type event); // of each event, before its widget has it
+bool IsKde();                                        // which stacks windows and gives them the keys in its own way
