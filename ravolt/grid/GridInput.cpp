@@ -39,10 +39,16 @@ void GridView::BeginEdit(int line, int column, const std::string& text, bool sel
     if (IsEditing() || !m_columns.Has(column)) return;
     m_editsCursorLine = true;
     SetCursorLine(line);
-    if (column < m_columns.First() || m_columns.Left(column) >= GetClientRect().right) ScrollToColumn(column);
+    const int width = GetClientRect().right;
+    if (column < m_columns.First() || m_columns.Left(column) >= width) {
+        int first = std::min(column, m_columns.First()); // no further than needed: the other cells say whose text it is
+        while (first < column && m_columns.Right(column) - m_columns.Left(first) > width) ++first;
+        ScrollToColumn(first);
+    }
     constexpr int kFrameRoom = 3; // the control's border must not cover its text
     CRect rect = CellRect(line, column);
     rect.InflateRect(0, kFrameRoom, 2 * kFrameRoom, kFrameRoom);
+    rect.OffsetRect(std::clamp(width - rect.right, -rect.left, 0), 0); // of a cell that is cut off, too, all that is typed can be seen
     if (!m_editor.Create(WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL, rect, this, kEditorId)) return;
     m_editor.SetFont(&m_font);
     m_editor.SetLimitText(mostTyped);

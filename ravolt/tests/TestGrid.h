@@ -41,6 +41,7 @@ public:
     void OnHeaderClick(int column) override { clicked.push_back(column); }
     void OnLineDoubleClick(int line, int) override { doubleClicked = line; }
     std::string GroupTitle(int side) const override { return side ? "Puts" : "Calls"; }
+    using GridView::BeginEdit;
     using GridView::SetGroupLine;
 
     ColumnStrip strip;

@@ -185,6 +185,15 @@ TEST_F(Grid, BarsThatOnlyNeedEachOtherHideNoLine) {
     EXPECT_EQ(std::pair(exact->TopLine(), exact->VisibleLines()), std::pair(0, kWhole));
 }
 
+TEST_F(Grid, AnEditorOutOfSightScrollsNoFurtherThanNeeded) {
+    const ColumnStrip& columns = grid->Columns();
+    const int column = TestGrid::kColumns - 1, width = grid->GetClientRect().right;
+    grid->BeginEdit(0, column, "", true);
+    ASSERT_GT(columns.First(), 0);
+    EXPECT_LE(columns.Right(column), width);
+    EXPECT_GT(columns.Right(column) - columns.Left(columns.First() - 1), width);
+}
+
 TEST_F(Grid, PrintsEachCellOnce) {
     CRegKey key;
     ASSERT_TRUE(key.Create(kRegUser, "Software\\Kvr"));
