@@ -31,7 +31,8 @@ DlgRows SwitchedNameRows() {
 DlgRows FilterRows() {
     DlgRows rows{
         Group("Filter"),
-        Check(kByExchanges, "Filter based on Exchanges (e.g.,: NYSE,NASDAQ)", [](Values& v) -> bool& { return v.filter.exchangesOn; }),
+        Check(kByExchanges, "Filter based on Exchanges (e.g.,: NYSE,NASDAQ)", [](Values& v) -> bool& { return v.filter.exchangesOn; })
+            .If(kFromHotList),
         Text(2116, "", [](Values& v) -> std::string& { return v.filter.exchanges; }).If(kByExchanges)};
     for (size_t i = 0; i < std::size(kRanges); ++i) {
         const auto& row = kRanges[i];
@@ -39,7 +40,7 @@ DlgRows FilterRows() {
             return DlgField([range = row.range, member](Values& v) -> bool& { return (v.filter.*range).*member; });
         };
         const auto bound = [&](size_t end) { return DlgField([i, end](Values& v) -> std::string& { return v.bounds[i][end]; }); };
-        rows.insert(rows.end(), {Line(""), Check(row.on, row.text, flag(&HotListRange::on)), Line(""),
+        rows.insert(rows.end(), {Line(""), Check(row.on, row.text, flag(&HotListRange::on)).If(kFromHotList), Line(""),
                                  Check(row.minimumOn, "Min:", flag(&HotListRange::minimumOn)).If(row.on),
                                  Text(row.minimum, "", bound(0)).If(row.minimumOn),
                                  Check(row.maximumOn, "Max:", flag(&HotListRange::maximumOn)).If(row.on),

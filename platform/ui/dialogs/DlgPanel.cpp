@@ -526,7 +526,7 @@ void DlgPanel::UpdateEnabled() {
         const DlgRow& row = *field.row;
         if (!row.ifId) continue;
         const int state = StateOf(row.ifId, bool(row.ifValue));
-        const bool on = row.ifValue ? row.ifValue(state) : state == BST_CHECKED;
+        const bool on = row.ifValue ? row.ifValue(state) : state == BST_CHECKED && m_host.GetDlgItem(row.ifId)->IsWindowEnabled();
         for (CWnd* control : field.controls) control->EnableWindow(on);
         if (CWnd* arrows = row.spin ? m_host.GetDlgItem(row.spin) : nullptr) arrows->EnableWindow(on);
     }

@@ -180,6 +180,9 @@ TEST_F(Dialogs, EnableAndCarry) {
         dynamic_cast<CButton&>(*d.GetDlgItem(2043)).Click();
         EXPECT_TRUE(d.GetDlgItem(1117)->IsWindowEnabled());
         EXPECT_FALSE(d.UpdateData());
+        d.GetDlgItem(2043)->EnableWindow(FALSE);
+        d.UpdateEnabled();
+        EXPECT_FALSE(d.GetDlgItem(1117)->IsWindowEnabled()) << "its switch is checked, but greyed itself";
         dynamic_cast<CButton&>(*d.GetDlgItem(1847)).Click();
         EXPECT_EQ(d.GetDlgItemText(1036), "1");
         EXPECT_EQ(d.GetDlgItemText(1117), "70");
