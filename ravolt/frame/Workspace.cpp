@@ -387,6 +387,7 @@ void Workspace::Restore(Stored& stored, const std::string& path) {
         else
             frame->SetWindowPlacement(window.placement);
     }
+    m_frame.MDIFitFilled(); // there may be more toolbars now
     m_frame.m_expression->BeginRestore();
     for (const Restored& restored : views) {
         readable = readable && restored.view;

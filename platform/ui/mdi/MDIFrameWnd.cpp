@@ -42,6 +42,7 @@ CMDIChildWnd* CMDIFrameWnd::MDIGetActive(BOOL* maximized) const {
 void CMDIFrameWnd::MDIActivate(CWnd* child) { m_area->Activate(dynamic_cast<CMDIChildWnd*>(child)); }
 void CMDIFrameWnd::MDITile(int how) { m_area->Tile(how == 1); }
 void CMDIFrameWnd::MDICascade() { m_area->Cascade(); }
+void CMDIFrameWnd::MDIFitFilled() { m_area->FitFilled(); }
 void CMDIFrameWnd::MDINext() { m_area->ActivateNext(false); }
 void CMDIFrameWnd::MDIIconArrange() { m_area->ArrangeMinimized(); }
 

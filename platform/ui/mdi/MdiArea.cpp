@@ -207,18 +207,19 @@ void MdiArea::ArrangeMinimized() {
     }
 }
 
+static CRect RestoredPlace(const CMDIChildWnd* frame) { return frame->IsZoomed() ? frame->Peer()->normal : frame->Peer()->Place(); }
+
 // Children that fill the area go on filling it when a toolbar comes or goes. Edges that lay together still do.
 void MdiArea::KeepFilled(CSize before, CSize now) {
     if (before.cx <= 0 || before.cy <= 0 || now.cx <= 0 || now.cy <= 0) return;
     const QRect area(0, 0, before.cx, before.cy);
-    const auto placeOf = [](const CMDIChildWnd* frame) { return frame->IsZoomed() ? frame->Peer()->normal : frame->Peer()->Place(); };
     auto inside = WithoutMinimized(Frames());
-    std::erase_if(inside, [&](const CMDIChildWnd* frame) { return !area.contains(ToQt(placeOf(frame))); });
+    std::erase_if(inside, [&](const CMDIChildWnd* frame) { return !area.contains(ToQt(RestoredPlace(frame))); });
     QRegion free(area);
-    for (const CMDIChildWnd* frame : inside) free -= ToQt(placeOf(frame));
+    for (const CMDIChildWnd* frame : inside) free -= ToQt(RestoredPlace(frame));
     if (!free.isEmpty()) return;
     for (CMDIChildWnd* frame : inside) {
-        const CRect old = placeOf(frame);
+        const CRect old = RestoredPlace(frame);
         const CRect place(old.left * now.cx / before.cx, old.top * now.cy / before.cy, old.right * now.cx / before.cx,
                           old.bottom * now.cy / before.cy);
         if (frame->IsZoomed())
@@ -226,6 +227,15 @@ void MdiArea::KeepFilled(CSize before, CSize now) {
         else
             frame->MoveWindow(place);
     }
+}
+
+void MdiArea::FitFilled() {
+    HideScrollBars();
+    const CRect now = GetClientRect();
+    CRect before = now;
+    for (const CMDIChildWnd* frame : WithoutMinimized(Frames())) before.UnionRect(before, RestoredPlace(frame));
+    KeepFilled(before.Size(), now.Size());
+    UpdateScrolling();
 }
 
 void MdiArea::OnSize(UINT kind, int cx, int cy) {

@@ -21,6 +21,7 @@ public:
     void Tile(bool below);
     void Cascade();
     void ArrangeMinimized();
+    void FitFilled();
     CRect NextPlace(); // of a new child
     void UpdateScrolling();
     void SetEmptyText(const std::string& text);

@@ -343,6 +343,12 @@ TEST_F(Frames, ChildFramesThatFillTheAreaGoOnFillingIt) {
     expectFilled();
     frame.MoveWindow(before);
     expectFilled();
+    for (CFrameWnd* child : children) { // as a larger frame had them
+        const CRect place = child->Peer()->Place();
+        child->MoveWindow({place.left, place.top * 2, place.right, place.bottom * 2});
+    }
+    frame.MDIFitFilled();
+    expectFilled();
 
     children[0]->MoveWindow({10, 10, 100, 90}); // others stay as they are
     const auto own = places();
