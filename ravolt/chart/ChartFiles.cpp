@@ -43,6 +43,8 @@ ChartFiles::ChartFiles(EChartView& view) : ChartPart(view) {
     OnCommand(ID_LAYOUT_LOAD_DEFAULT, &ChartFiles::OnLayoutLoadDefault);
 }
 
+ChartFiles::~ChartFiles() = default;
+
 // ---- Writing
 
 void ChartFiles::SavePanes(StreamData& stream, bool allLines) const {
@@ -296,22 +298,24 @@ static void AddMissingLines(PaneLines& lines, const LineGroups& added) {
     lines.ReplaceLineGroups(std::move(groups));
 }
 
-// The user's drawings outlast it: those on a study's pane go on to that study's new one.
+void ChartFiles::ReturnDrawings(CDataPane& pane) {
+    const auto old = std::ranges::find(m_setAside, StudyBelow(pane), &std::pair<int, LineGroups>::first);
+    if (old == m_setAside.end()) return;
+    AddMissingLines(pane.Lines(), old->second);
+    m_setAside.erase(old);
+}
+
+// The user's drawings outlast it: those on a study's pane go on to that study's next one.
 bool ChartFiles::LoadLayout(StreamData& stream) {
     const Block outer(stream), inner(stream);
     const int16_t version = stream.GetShort();
     if (version < kVersionPanes || stream.IsCut()) return false;
-    std::vector<std::pair<int, LineGroups>> drawings;
     for (const auto& pane : m_view.m_arrPanes)
-        if (const int study = StudyBelow(*pane)) drawings.emplace_back(study, CopyOf(pane->Lines().GetLineGroups()));
+        if (const int study = StudyBelow(*pane); study && pane->Lines().HasLines())
+            m_setAside.emplace_back(study, CopyOf(pane->Lines().GetLineGroups()));
     m_view.RemoveStudyPanes(false);
     LoadPanes(stream, version);
-    for (auto& pane : m_view.m_arrPanes) {
-        const auto old = std::ranges::find(drawings, StudyBelow(*pane), &std::pair<int, LineGroups>::first);
-        if (old == drawings.end()) continue;
-        AddMissingLines(pane->Lines(), old->second);
-        drawings.erase(old);
-    }
+    for (auto& pane : m_view.m_arrPanes) ReturnDrawings(*pane);
     LoadAppearance(stream, true);
     m_view.m_nAutoScale = stream.GetLong(1);
     ApplyLoaded();

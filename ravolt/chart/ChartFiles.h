@@ -1,17 +1,22 @@
 // What is kept of a chart: its look in layout files, and all of it in workspaces. Owned by the chart's window.
 #pragma once
 #include "ravolt/chart/ChartPart.h"
+#include "ravolt/panes/PaneLines.h"
 
 #include <string>
+#include <utility>
+#include <vector>
 
 class StreamData;
 
 class ChartFiles : public ChartPart {
 public:
     explicit ChartFiles(EChartView& view);
+    ~ChartFiles();
 
     void SaveLayout(StreamData& stream, bool withLines) const;
-    bool LoadLayout(StreamData& stream); // false: it is none, and nothing has changed
+    bool LoadLayout(StreamData& stream);  // false: it is none, and nothing has changed
+    void ReturnDrawings(CDataPane& pane); // to one whose study an earlier layout lacked
     bool LoadDefaultLayout();
     void SaveState(StreamData& stream) const;
     bool LoadState(StreamData& stream); // true: what it lacks is as it was
@@ -30,5 +35,6 @@ private:
     void OnLayoutSetDefault();
     void OnLayoutLoadDefault();
 
-    std::string m_strLayoutFile; // saved or loaded last
+    std::string m_strLayoutFile;                        // saved or loaded last
+    std::vector<std::pair<int, LineGroups>> m_setAside; // by their study, which the layout lacks
 };

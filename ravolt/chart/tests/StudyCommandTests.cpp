@@ -11,7 +11,9 @@
 #include "ravolt/base/LineListBox.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/drawing/Tools.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/panes/Line.h"
 #include "ravolt/studies/CurveStudy.h"
 #include "ravolt/studies/StudyCommands.h"
 #include "ravolt/studies/StudyDefaults.h"
@@ -295,6 +297,30 @@ TEST_F(StudyCommands, EachPageOfTheWaveCountHasItsOwnDefaults) {
     const StudyKind& kind = *FindStudyKind(kWaveStudy);
     EXPECT_EQ(kind.list->label(Find(kWaveStudy)->Instances().front()->Settings()), "7 - High,Low");
     EXPECT_EQ(kind.list->label(UserDefaults(kind)), "20 - High,Low");
+}
+
+TEST_F(StudyCommands, DrawingsComeBackWithTheStudyThatALayoutLacked) {
+    if (!live) return;
+    ASSERT_TRUE(Show("XYZ,5"));
+    const auto save = [&](const char* name) {
+        const std::string path = TempFolder() + name;
+        EXPECT_TRUE(SaveStream(path, name, [&](StreamData& out) { chart->m_files.SaveLayout(out, false); }));
+        return path;
+    };
+    const auto load = [&](const std::string& path) {
+        StreamData in;
+        EXPECT_TRUE(in.Open(path, false) && chart->m_files.LoadLayout(in));
+    };
+    const std::string without = save("without");
+    Add(kRsiStudy)->GetPane().Lines().AddLine(CreateLine(nullptr, FindToolCommand(ID_TOOL_LINE)->id));
+    const std::string with = save("with");
+    const std::function<void()> ways[] = {[&] { load(with); }, [&] { Add(kRsiStudy); }};
+    for (const auto& bring : ways) {
+        load(without);
+        ASSERT_FALSE(Find(kRsiStudy));
+        bring();
+        EXPECT_TRUE(Find(kRsiStudy)->GetPane().Lines().HasLines());
+    }
 }
 
 TEST_F(StudyCommands, ScriptsAreSavedOnlyOnRequest) {
