@@ -10,6 +10,7 @@
 #include "ravolt/panes/LineGroup.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 static std::string SymbolOf(const std::string& expression) { return expression.substr(0, FindTopLevelComma(expression)); }
@@ -233,13 +234,22 @@ void PaneLines::EditLines(const CLine* line, Scope scope) {
     const int answer = edited->EditProperties(&m_pane, scope != Scope::kLine);
     if (alive.expired() || (answer != IDOK && answer != kRemoveLine)) return;
 
-    if (answer == kRemoveLine) ReleaseSelectedLine();
+    std::set<uint64_t> meant;
     for (const auto& group : m_lineGroups) {
         const bool ofType = scope == Scope::kAllGroups || (scope == Scope::kGroup && group->m_strSymbol == symbol);
-        const auto isMeant = [&](const auto& each) { return each->Id() == id || (ofType && each->GetToolType() == type); };
-        if (answer == kRemoveLine) std::erase_if(group->m_Lines, isMeant);
         for (const auto& each : group->m_Lines)
-            if (isMeant(each)) each->ApplyProperties(*edited, each->Id() == id);
+            if (each->Id() == id || (ofType && each->GetToolType() == type)) meant.insert(each->Id());
+    }
+    if (answer == kRemoveLine) { // the others may belong to symbols or days that aren't in sight
+        const std::string question = Format("Remove %d lines?", int(meant.size()));
+        if (meant.size() > 1 && AfxMessageBox(question, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
+        if (alive.expired()) return;
+        ReleaseSelectedLine();
+    }
+    for (const auto& group : m_lineGroups) {
+        if (answer == kRemoveLine) std::erase_if(group->m_Lines, [&](const auto& each) { return meant.contains(each->Id()); });
+        for (const auto& each : group->m_Lines)
+            if (meant.contains(each->Id())) each->ApplyProperties(*edited, each->Id() == id);
     }
     OnGroupsChanged();
     if (m_pLineGroup && Axes().IsReady()) CatchUp(*m_axes);

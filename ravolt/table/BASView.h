@@ -135,6 +135,7 @@ private:
     std::unique_ptr<MapSymbol_FindTagOrChain> m_symbolMap;
     PendingExpression m_pending{[this] { ChangeExpr(std::string(m_pending.Text()), m_tellUnknown); }};
     bool m_tellUnknown = false, m_endsInPast = false;
+    bool m_standsStill = false; // and the title says so
     std::string m_notice;
     ExpressionQuote m_quote{[this] { End(KeptExpression()); }};
     TableRecords m_records{m_mode, [this] { OnRecordsChanged(); }};

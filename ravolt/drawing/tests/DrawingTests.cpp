@@ -556,8 +556,13 @@ TEST_F(Drawings, ChangeAllMovesTheLevelsOfAllAndRemovesAll) {
     EXPECT_EQ(other.Pieces()[2].width, 4);
     EXPECT_EQ(other.Pieces()[2].color, kGreen);
     EXPECT_EQ(Line(2).Pieces()[0].color, kBlue);
-    Edit(ID_LINES_OF_SYMBOL_AND_TYPE, 1690, ControlOf(2, kRatio), "no number", kRemoveLine);
-    EXPECT_EQ(Count(), 1u);
+    for (const auto& [answer, left] : {std::pair(IDNO, 3u), {IDYES, 1u}}) {
+        std::string question;
+        drive::OnNextMessageBox(answer, &question);
+        Edit(ID_LINES_OF_SYMBOL_AND_TYPE, 1690, ControlOf(2, kRatio), "no number", kRemoveLine);
+        EXPECT_EQ(question, "Remove 2 lines?");
+        EXPECT_EQ(Count(), left);
+    }
 }
 
 TEST_F(Drawings, ValuesAreCheckedAtOkAndSameBoxesFollowSilently) {
