@@ -354,6 +354,7 @@ void CToolBar::OnMouseLeave() {
 void CToolBar::OnLButtonDown(UINT flags, CPoint point) {
     const int index = HitTest(point);
     if (index < 0) return CControlBar::OnLButtonDown(flags, point); // drags the bar
+    if (m_frame) OnUpdateCmdUI(m_frame, TRUE); // the window that he has just clicked may allow it, and no idle moment has come since
     if (!(m_buttons[size_t(index)].fsState & TBSTATE_ENABLED)) return;
     m_pressed = index;
     SetHot(index);
