@@ -9,7 +9,7 @@ class TypedAhead {
 public:
     void Begin() {                                  // as the dialog opens
         constexpr uint64_t kFromMouseToKeys = 1000; // ms; his click has just been lost on the window below
-        constexpr uint64_t kSeen = 350;             // until then a finger can't stop
+        constexpr uint64_t kSeen = 500;             // until then a hand on its way can't stop
         m_closedUntil = TickCount64() + kFromMouseToKeys;
         m_noClickUntil = TickCount64() + kSeen;
     }

@@ -135,7 +135,9 @@ void GridView::AutoSize(bool width, bool height) {
     if (!frame->SizeToClient(size.cx, size.cy)) return;
 
     HideBars();
-    ResetView();
+    m_topLine = 0;
+    ScrollToColumn(0);
+    RevealCursor(m_cursorLine); // the next key means the same row
 }
 
 // ---- Scrolling and the cursor

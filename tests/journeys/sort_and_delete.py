@@ -59,3 +59,8 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.sees_no("ZZTOP*not found.")
     desk.type("IBM\n\tMSFT\n")  # the letters begin on the button behind the boxes
     desk.sees("*:MSFT,5 --*")
+
+    chosen = choose(2)
+    desk.menu("Quote Sheet", "Format", "Auto Size", "Height")
+    desk.press("Delete")
+    desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}, which it was fitted for")
