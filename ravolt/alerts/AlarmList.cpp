@@ -89,6 +89,7 @@ void CDlgAlarmManager::SaveStateSoon() {
 // ---- Its window
 
 void CDlgAlarmManager::Open(bool keepWhole) {
+    m_returnsKeys = true; // he may only look something up for the alert that he is writing
     Show(keepWhole);
     SetForegroundWindow();
     if (m_tree) m_tree->SetFocus(); // or the next key, such as Alt+F4, would mean the frame
@@ -125,9 +126,9 @@ BOOL CDlgAlarmManager::OnInitDialog() {
 }
 
 void CDlgAlarmManager::OnCancel() {
-    m_reopen = false;
+    if (!IsProgramClosing()) m_reopen = false;
     SaveState();
-    DestroyWindow();
+    EndDialog(IDCANCEL);
 }
 
 void CDlgAlarmManager::OnDestroy() {

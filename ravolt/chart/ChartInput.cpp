@@ -60,12 +60,23 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 
 void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     if (key == VK_CONTROL) OnSetCursor(this, HTCLIENT, 0);
-    // Who has a tool in hand means his lines, never a pane, and who has just typed a symbol doesn't think of the mouse.
-    const bool meansMouse = !CurrentTool() && GetFocus() == this;
-    if (key == VK_DELETE && std::exchange(m_deletes, false) && !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected()
-        && meansMouse)
-        RemovePaneUnderCursor();
+    if (key == VK_DELETE && std::exchange(m_deletes, false)) {
+        // Who has a tool in hand means his lines, never a pane, and who has just typed a symbol doesn't think of the mouse.
+        const CPoint mouse = GetCursorPos();
+        const bool meansMouse = !CurrentTool() && GetFocus() == this && std::exchange(m_restingMouse, mouse) != mouse;
+        if (!m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && meansMouse) RemovePaneUnderCursor();
+    }
     CQView::OnKeyUp(key, repeat, flags);
+}
+
+void EChartView::OnSetFocus(CWnd* old) {
+    m_restingMouse = GetCursorPos();
+    CQView::OnSetFocus(old);
+}
+
+void EChartView::OnLButtonDown(UINT flags, CPoint point) {
+    m_restingMouse.reset();
+    m_mouse.OnLButtonDown(flags, point);
 }
 
 void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }

@@ -118,7 +118,8 @@ protected:
     void OnMouseMove(UINT flags, CPoint point) override { m_mouse.OnMouseMove(flags, point); }
     void OnMouseLeave() override { m_mouse.OnMouseLeave(); }
     void OnContextMenu(CWnd* window, CPoint screen) override;
-    void OnLButtonDown(UINT flags, CPoint point) override { m_mouse.OnLButtonDown(flags, point); }
+    void OnSetFocus(CWnd* old) override;
+    void OnLButtonDown(UINT flags, CPoint point) override;
     void OnLButtonUp(UINT flags, CPoint point) override { m_mouse.OnLButtonUp(flags, point); }
     void OnLButtonDblClk(UINT flags, CPoint point) override { m_mouse.OnLButtonDblClk(flags, point); }
     void OnRButtonUp(UINT, CPoint point) override { m_mouse.OnRButtonUp(point); }
@@ -140,6 +141,7 @@ private:
     ChartChange m_change; // that the panes don't know of yet
     ChartTimer m_updateTimer;
     bool m_bWasMinimized = false;
-    bool m_deletes = false; // when the key is released
+    bool m_deletes = false;               // when the key is released
+    std::optional<CPoint> m_restingMouse; // since the keys came by themselves, or since he deleted something: he doesn't think of it
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Chart};
 };

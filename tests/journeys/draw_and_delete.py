@@ -71,3 +71,12 @@ with Desk() as desk:
     desk.menu("Studies", "Remove All Studies")
     desk.answer("Remove all studies, and the lines drawn in their panes?", "n")
     desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
+
+    # The second Delete of a hasty finger means nothing.
+    desk.click((chart.left + 400, bottom - 30))
+    desk.press("Delete", "Delete")
+    desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
+    desk.sees("Volume", inside="*MSFT,D --*")
+    desk.hover((chart.left + 410, bottom - 30))
+    desk.press("Delete")
+    desk.sees_no("Volume", inside="*MSFT,D --*")
