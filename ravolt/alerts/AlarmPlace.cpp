@@ -62,7 +62,7 @@ static std::optional<int> FreeLeft(const CRect& wanted, const std::vector<CRect>
         return most;
     };
     const int left = std::ranges::min(lefts, {}, covered);
-    return covered(left) < wanted.Width() / 4 ? std::optional(left) : std::nullopt;
+    return covered(left) < wanted.Width() / 16 ? std::optional(left) : std::nullopt;
 }
 
 bool IsRoomForFired() {
