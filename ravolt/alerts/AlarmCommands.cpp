@@ -53,6 +53,7 @@ static void OpenDialog(const OpenAlarm& alarm, const std::function<void(int answ
 }
 
 bool IsShownAsFired(AlarmId id) { return FindOpen(id, CDlgAlarmManual::kTriggered); }
+bool IsUnseen(const CAlarmManager& manager, AlarmId id) { return manager.Fired().contains(id) && !IsShownAsFired(id); }
 
 bool IsEnteringAlarm() {
     const auto hasKeys = [](const OpenAlarm& open) {

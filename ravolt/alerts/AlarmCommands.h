@@ -2,6 +2,7 @@
 #pragma once
 #include "ravolt/alerts/Alarm.h"
 
+class CAlarmManager;
 struct AlarmPreset;
 
 // clang-format off
@@ -20,6 +21,7 @@ void ShowAlarm(AlarmId id, int32_t actions);
 void TellFired(AlarmId id); // in its dialog, which he hasn't asked for
 void CloseDialogsOfDeleted();
 bool IsShownAsFired(AlarmId id);
-bool IsEnteringAlarm();  // a new one, or changes of one that waits
-bool MayLoseEntered();   // asks when one has been written and not stored
-bool IsProgramClosing(); // dialogs then end by themselves, unseen
+bool IsUnseen(const CAlarmManager& manager, AlarmId id); // fired, and no dialog has told of it
+bool IsEnteringAlarm();                                  // a new one, or changes of one that waits
+bool MayLoseEntered();                                   // asks when one has been written and not stored
+bool IsProgramClosing();                                 // dialogs then end by themselves, unseen

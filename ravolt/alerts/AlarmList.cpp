@@ -200,15 +200,23 @@ void CDlgAlarmManager::OnContextMenu(CWnd*, CPoint screen) {
     if (IsWindow(self)) Run(command, ids);
 }
 
+// The chosen one may fire just before the key that was meant for a pending one.
+bool CDlgAlarmManager::MayDelete(const std::vector<AlarmId>& ids) {
+    std::string question;
+    if (ids.size() > 1)
+        question = Format("Delete these %zu alerts?", ids.size());
+    else if (!ids.empty() && IsUnseen(m_manager, ids.front()))
+        question = "Delete this alert? It has fired, and you haven't seen it yet.";
+    return question.empty() || MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
+}
+
 void CDlgAlarmManager::Run(UINT command, const std::vector<AlarmId>& ids) {
     const CAlarm* alarm = ids.empty() ? nullptr : m_manager.Find(ids.front());
     switch (command) {
     case ID_ALERT_FONT: return ChooseFont();
     case ID_ALERT_COLORS: return ChooseColors();
     case ID_ALERT_DELETE:
-        if (ids.size() < 2
-            || MessageBox(Format("Delete these %zu alerts?", ids.size()), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES)
-            m_manager.DeleteAlarms(ids);
+        if (MayDelete(ids)) m_manager.DeleteAlarms(ids);
         return;
     }
     if (!alarm) return;

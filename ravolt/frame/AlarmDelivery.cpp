@@ -129,8 +129,7 @@ void AlarmDelivery::BindCommands() {
     });
     bind(ID_DELETE_TRIGGERED_ALERTS, [=, this] {
         const std::vector<AlarmId> triggered = m_manager->Select(false); // one that fires while the question stands is still to be seen
-        const auto isUnseen = [this](AlarmId id) { return m_manager->Fired().contains(id) && !IsShownAsFired(id); };
-        const auto unseen = std::ranges::count_if(triggered, isUnseen);
+        const auto unseen = std::ranges::count_if(triggered, [this](AlarmId id) { return IsUnseen(*m_manager, id); });
         const std::string warning = unseen ? Format("\n\n%td of them you haven't seen yet.", unseen) : "";
         if (confirmed("Delete all triggered alerts?" + warning)) m_manager->DeleteAlarms(triggered);
     });

@@ -294,7 +294,10 @@ TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
         }
         return chosen;
     };
+    std::string question;
+    drive::OnNextMessageBox(IDYES, &question);
     EXPECT_THAT(deleteFrom(fired, 2), ElementsAre(StartsWith("Last >= 1.00"), "Triggered Alerts")); // and not one that waits
+    EXPECT_THAT(question, HasSubstr("you haven't seen it yet"));
     EXPECT_EQ(AllAlarms(Manager()).size(), 4u);
     EXPECT_THAT(deleteFrom(waiting[1], 4), ElementsAre("Last <= 2.00", "Last <= 3.00", "Last <= 4.00", "Last <= 1.00"));
     EXPECT_TRUE(AllAlarms(Manager()).empty());
