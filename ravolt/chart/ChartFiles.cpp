@@ -128,6 +128,7 @@ void ChartFiles::SaveState(StreamData& stream) const {
              {m_view.m_bLeadingZeros, m_view.m_nAutoScale, m_view.m_nOverlayScaleMethod, m_view.m_nDDOScaleMethod, m_view.m_nPairMode})
             stream.PutLong(value);
         stream.PutLong(m_view.m_expression.StoredLastDay());
+        SaveSetAside(stream);
     }
     const char sync = m_view.m_scroll.IsTimeSync();
     stream.PutChar(&sync);
@@ -298,6 +299,23 @@ static void AddMissingLines(PaneLines& lines, const LineGroups& added) {
     lines.ReplaceLineGroups(std::move(groups));
 }
 
+void ChartFiles::SaveSetAside(StreamData& stream) const {
+    stream.PutLong(int32_t(m_setAside.size()));
+    for (const auto& [study, groups] : m_setAside) {
+        stream.PutLong(study);
+        stream.PutLong(int32_t(groups.size()));
+        for (const auto& group : groups) group->Save(stream);
+    }
+}
+
+void ChartFiles::LoadSetAside(StreamData& stream) {
+    for (int count = stream.GetLong(); count > 0 && stream.BytesLeft(); --count) {
+        LineGroups& groups = m_setAside.emplace_back(stream.GetLong(), LineGroups()).second;
+        for (int left = stream.GetLong(); left > 0 && stream.BytesLeft(); --left)
+            if (auto group = std::make_unique<CLineGroup>(); group->Load(stream)) groups.push_back(std::move(group));
+    }
+}
+
 void ChartFiles::ReturnDrawings(CDataPane& pane) {
     const auto old = std::ranges::find(m_setAside, StudyBelow(pane), &std::pair<int, LineGroups>::first);
     if (old == m_setAside.end()) return;
@@ -351,6 +369,7 @@ bool ChartFiles::LoadState(StreamData& stream) {
         m_view.m_nAutoScale = stream.GetLong(1);
         for (int* value : {&m_view.m_nOverlayScaleMethod, &m_view.m_nDDOScaleMethod, &m_view.m_nPairMode}) *value = stream.GetLong(*value);
         lastDay = stream.GetLong();
+        LoadSetAside(stream);
     }
     if (version >= kVersionTimeSync) {
         char sync = 0;

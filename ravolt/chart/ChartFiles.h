@@ -29,6 +29,8 @@ private:
     void LoadOldPanes(StreamData& stream);
     void LoadOldCurve(StreamData& stream, bool withAverages);
     void LoadAppearance(StreamData& stream, bool layout);
+    void SaveSetAside(StreamData& stream) const;
+    void LoadSetAside(StreamData& stream);
     void ApplyLoaded();
     void OnLayoutSave();
     void OnLayoutLoad();

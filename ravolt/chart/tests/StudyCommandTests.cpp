@@ -312,9 +312,19 @@ TEST_F(StudyCommands, DrawingsComeBackWithTheStudyThatALayoutLacked) {
         EXPECT_TRUE(in.Open(path, false) && chart->m_files.LoadLayout(in));
     };
     const std::string without = save("without");
-    Add(kRsiStudy)->GetPane().Lines().AddLine(CreateLine(nullptr, FindToolCommand(ID_TOOL_LINE)->id));
+    auto line = CreateLine(nullptr, FindToolCommand(ID_TOOL_LINE)->id);
+    for (int point = 0; point < 2; ++point) line->SetPoint(point, {.tm = ETime::kDay * uint32_t(9000 + point), .pr = 50});
+    Add(kRsiStudy)->GetPane().Lines().AddLine(std::move(line));
     const std::string with = save("with");
-    const std::function<void()> ways[] = {[&] { load(with); }, [&] { Add(kRsiStudy); }};
+    const auto restart = [&] {
+        const std::string state = TempFolder() + "state";
+        StreamData in;
+        EXPECT_TRUE(SaveStream(state, "The chart", [&](StreamData& out) { chart->SaveState(out); }) && in.Open(state, false));
+        chart = static_cast<EChartView*>(charts.OpenDocumentFile("")->Views()[0]);
+        EXPECT_TRUE(chart->LoadState(in));
+        Add(kRsiStudy);
+    };
+    const std::function<void()> ways[] = {[&] { load(with); }, [&] { Add(kRsiStudy); }, restart};
     for (const auto& bring : ways) {
         load(without);
         ASSERT_FALSE(Find(kRsiStudy));
