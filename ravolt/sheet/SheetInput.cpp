@@ -176,9 +176,10 @@ void EQuoteView::PasteSymbols() {
     const PastedSymbols pasted = ReadPasted(text);
     const int line = WithoutGap(CursorLine());
     if (!pasted.lines.empty()) {
-        if (!m_rows.At(line)) m_rows.Delete(line);
+        const QuoteRecord* chosen = m_rows.At(line);
+        if (!chosen) m_rows.Delete(line);
         InsertLines(line, pasted.lines);
-        SetCursorLine(line + int(pasted.lines.size()));
+        SetCursorLine(chosen ? chosen->m_line : line + int(pasted.lines.size()));
     }
     TellLeftOut(pasted);
 }

@@ -4,6 +4,7 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/dialogs/MessageBoxes.h"
+#include "platform/ui/include/Edit.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/SymbolListFile.h"
 #include "ravolt/sheet/SheetDialogs.h"
@@ -108,6 +109,22 @@ TEST_F(Sheet, PastedListFillsALineForEachSymbol) {
     Type(*sheet, longList);
     EXPECT_EQ(Labels(*sheet).size(), 3005u);
     EXPECT_EQ(Labels(*sheet).back(), "WXYZ");
+}
+
+TEST_F(Sheet, APastedListLeavesTheFrameOnItsRow) {
+    CEdit box;
+    ASSERT_TRUE(box.Create(WS_CHILD, {0, 0, 100, 20}, &*sheet, 1));
+    box.SetWindowText("ibm, msft, xom");
+    box.SetSel(0, -1);
+    box.Copy();
+    for (const bool sorted : {false, true}) {
+        Load(*sheet, {"ABC", "GE", "ORCL", "PEP", "WMT"});
+        sheet->SetOrder({.sorted = sorted, .ascending = true, .field = Snap::Symbol});
+        sheet->SetCurrentRow(1, false);
+        sheet->SendMessage(WM_CHAR, 'V' & 0x1F);
+        ASSERT_EQ(Labels(*sheet).size(), 8u);
+        EXPECT_EQ(Labels(*sheet)[size_t(sheet->CursorLine())], "GE");
+    }
 }
 
 TEST(PastedSymbols, ComeOutOfListsAndTables) {
