@@ -152,7 +152,6 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
     if (const auto shown = m_items.find(id);
         alarm && shown != m_items.end() && shown->second.text == AlarmText(*alarm, kGap) && shown->second.node.over == alarm->m_isOver)
         return;
-    const bool isAnyChosen = GetParentItem(GetSelectedItem());
     KeepSeen();
     const HTREEITEM aimedAt = RowThatStays(ItemOf(id));
     CRect place;
@@ -163,7 +162,7 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
         const HTREEITEM node = GetParentItem(ItemOf(id));
         for (const HTREEITEM above : {node, GetParentItem(node)}) Expand(above, TVE_EXPAND);
         // One that fires leaves the choice alone: the user's next key is meant for what he has chosen.
-        if (!before || (!isAnyChosen && !m_toSelect)) m_toSelect = id;
+        if (!before) m_toSelect = id;
     }
     if (before) Remove(before.mapped()); // last, so that the choice goes from the old line to the new one, and the list stays where it is
     if (aimedAt) ScrollTo(aimedAt, place.top);

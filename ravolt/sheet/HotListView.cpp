@@ -110,10 +110,8 @@ void CHotListView::OnTopListChanged() {
     if (!m_hWnd) return;
     int line = 0;
     while (line < LineCount() && m_list.Text(line) != m_chosenSymbol) ++line;
-    if (IsCursorPlaced() && line < LineCount())
-        MoveCursorAlong(line);
-    else if (LineCount() > 0 && CursorLine() >= LineCount())
-        SetCursorLine(LineCount() - 1);
+    if (IsCursorPlaced()) line < LineCount() ? MoveCursorAlong(line) : ChosenHasLeft();
+    if (LineCount() > 0 && CursorLine() >= LineCount()) MoveCursorAlong(LineCount() - 1);
     UpdateTitle();
     FollowNames();
     LinesChanged();

@@ -85,8 +85,9 @@ void EQuoteView::RebuildHotListRows() {
 }
 
 void EQuoteView::RowsRebuilt(const QuoteRecord* chosen) {
-    for (int line = 0; chosen && line < m_rows.Count(); ++line)
-        if (m_rows.At(line) == chosen) MoveCursorAlong(line);
+    int line = 0;
+    while (line < m_rows.Count() && m_rows.At(line) != chosen) ++line;
+    if (chosen) line < m_rows.Count() ? MoveCursorAlong(line) : ChosenHasLeft();
     OpenWaitingRows();
     SortRows();
     LinesChanged();

@@ -302,6 +302,14 @@ TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
     EXPECT_THAT(deleteFrom(waiting[1], 4), ElementsAre("Last <= 2.00", "Last <= 3.00", "Last <= 4.00", "Last <= 1.00"));
     EXPECT_TRUE(AllAlarms(Manager()).empty());
 
+    const AlarmId late = Manager().AddAlarm("IBM", AlarmAt(kAtOrBelow, "1"));
+    EndTurn();
+    Tree().SelectItem(Tree().GetRootItem());
+    Manager().Trigger(late);
+    ASSERT_TRUE(Wait([&] { return !Manager().Find(late)->IsPending(); }));
+    EndTurn();
+    EXPECT_EQ(Tree().GetItemText(Tree().GetSelectedItem()), "Triggered Alerts") << "and not the one that has just fired";
+
     std::vector<AlarmId> ofOneSymbol;
     for (int target = 1; target <= 25; ++target)
         ofOneSymbol.push_back(Manager().AddAlarm("IBM", AlarmAt(kAtOrBelow, Format("%d", target).c_str())));
