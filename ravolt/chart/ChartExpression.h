@@ -28,7 +28,7 @@ public:
     std::string Symbol(bool mapped) const;                   // of the bars, "" without any; mapped: the name that the service knows
     const std::string& Applied() const { return m_strExpr; } // last, with the filter
     int32_t StoredLastDay() const { return m_quote.StoredLastDay(); }
-    const DlgBASFilter& TickFilter() const { return m_tickFilter; }
+    DlgBASFilter& TickFilter() { return m_tickFilter; }
     void ShowInToolbar() const;
     void UpdateCaption();
     void ShortenPriceText(std::string& text) const; // two decimals for shares, when wanted

@@ -129,6 +129,7 @@ void ChartFiles::SaveState(StreamData& stream) const {
             stream.PutLong(value);
         stream.PutLong(m_view.m_expression.StoredLastDay());
         SaveSetAside(stream);
+        m_view.m_expression.TickFilter().Save(stream);
     }
     const char sync = m_view.m_scroll.IsTimeSync();
     stream.PutChar(&sync);
@@ -370,6 +371,7 @@ bool ChartFiles::LoadState(StreamData& stream) {
         for (int* value : {&m_view.m_nOverlayScaleMethod, &m_view.m_nDDOScaleMethod, &m_view.m_nPairMode}) *value = stream.GetLong(*value);
         lastDay = stream.GetLong();
         LoadSetAside(stream);
+        if (stream.BytesLeft()) m_view.m_expression.TickFilter().Load(stream);
     }
     if (version >= kVersionTimeSync) {
         char sync = 0;

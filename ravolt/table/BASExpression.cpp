@@ -172,7 +172,7 @@ void EBASView::UpdateTitle() {
     }
     std::string caption = Frame().FormatChildWindowTitle(title, symbol, longInterval, IntervalOf(*set, false));
     if (IsTape()) caption += m_options.Description();
-    if (m_standsStill) caption += " (scrolled back)";
+    if (m_standsStill) caption = "(scrolled back) " + caption; // the end of a long title is cut off
     if (caption != GetDocument()->GetTitle()) GetDocument()->SetTitle(caption);
 }
 

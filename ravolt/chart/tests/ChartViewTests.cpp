@@ -308,6 +308,18 @@ TEST(ChartWindow, FollowsTheCursorOfOtherCharts) {
     EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), record - 3);
 }
 
+TEST(ChartWindow, AWorkspaceKeepsItsFilterOfTrades) {
+    const std::string path = TestHome::Folder() + "state";
+    ChartWindow chart, other;
+    auto& filter = chart->m_expression.TickFilter().m_options;
+    filter.m_bFilterByVolume = 1;
+    filter.m_dwVolume = 1000;
+    Save(path, [&](StreamData& stream) { chart->SaveState(stream); });
+    StreamData stream;
+    ASSERT_TRUE(stream.Open(path, false) && other->LoadState(stream));
+    EXPECT_EQ(other->m_expression.TickFilter().m_options, filter);
+}
+
 TEST(ChartWindow, LayoutsBringBackItsLook) {
     const std::string path = TestHome::Folder() + "look.rvl";
     ChartWindow chart, other;
