@@ -81,13 +81,12 @@ void EQuoteView::RebuildHotListRows() {
     const QuoteRecord* chosen = ChosenRow();
     m_hotList.RebuildHotListRows(m_rows, QuietGround(Colors().back, Colors().low));
     SetSheetTitle(m_hotList.Title());
+    if (chosen && m_rows.LineOf(chosen) < 0) ChosenHasLeft();
     RowsRebuilt(chosen);
 }
 
 void EQuoteView::RowsRebuilt(const QuoteRecord* chosen) {
-    int line = 0;
-    while (line < m_rows.Count() && m_rows.At(line) != chosen) ++line;
-    if (chosen) line < m_rows.Count() ? MoveCursorAlong(line) : ChosenHasLeft();
+    if (const int line = m_rows.LineOf(chosen); line >= 0) MoveCursorAlong(line);
     OpenWaitingRows();
     SortRows();
     LinesChanged();

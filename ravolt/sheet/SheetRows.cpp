@@ -132,6 +132,11 @@ void SheetRows::Move(int from, int to) {
     Settle();
 }
 
+int SheetRows::LineOf(const QuoteRecord* row) const {
+    const auto found = row ? std::ranges::find(m_rows, row, [](const Row& each) { return each.get(); }) : m_rows.end();
+    return found == m_rows.end() ? -1 : int(found - m_rows.begin());
+}
+
 void SheetRows::Renumber() {
     for (int line = 0; line < Count(); ++line)
         if (QuoteRecord* row = At(line)) row->m_line = line;

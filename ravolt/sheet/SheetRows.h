@@ -18,8 +18,9 @@ public:
 
     int Count() const { return int(m_rows.size()); }
     QuoteRecord* At(int line) const { return line >= 0 && line < Count() ? m_rows[size_t(line)].get() : nullptr; }
-    QuoteRecord* QuoteAt(int line) const; // null unless it is a symbol
-    std::string Label(int line) const;    // the text from which Make makes such a row
+    QuoteRecord* QuoteAt(int line) const;     // null unless it is a symbol
+    int LineOf(const QuoteRecord* row) const; // also of one that may have gone; -1: it has, or is null
+    std::string Label(int line) const;        // the text from which Make makes such a row
     bool HasTotal() const { return m_hasTotal; }
     bool HasGroups() const { return m_hasGroups; } // subtotals or dividers
     bool IsBlank() const;                          // nothing but empty lines
