@@ -647,13 +647,13 @@ QWidget* WindowWithKeys() {
 void GiveKeys(QWidget& window) {
     if (!window.isActiveWindow()) s_keysAwaited = &window;
     window.activateWindow();
-    if (IsKde()) QTimer::singleShot(0, &window, [&window] { window.activateWindow(); }); // as a dialog goes, its owner gets them there
+    if (IsKde()) QTimer::singleShot(0, &window, [&window] { ActivateOnKde(window); }); // as a dialog goes, its owner gets them there
 }
 
 QWidget* NextWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : WindowWithKeys(); }
 
 void KeepKeys() {
-    if (QWidget* window = WindowWithKeys(); window && IsKde()) window->activateWindow();
+    if (QWidget* window = WindowWithKeys(); window && IsKde()) ActivateOnKde(*window);
 }
 
 CWnd* CWnd::GetActiveWindow() {

@@ -37,6 +37,11 @@ static void KeepOrder() {
     }
 }
 
+void ActivateOnKde(QWidget& window) {
+    window.activateWindow();
+    KeepOrder();
+}
+
 void NoteOrder(QWidget& widget, QEvent::Type event) {
     const bool isActivated = event == QEvent::WindowActivate && widget.isWindow();
     if (isActivated || (event == QEvent::Show && widget.isWindow())) NoteInFront(widget);

@@ -6,3 +6,4 @@ class QWidget;
 
 void NoteOrder(QWidget& widget, QEvent::Type event); // of each event, before its widget has it
 bool IsKde();                                        // which stacks windows and gives them the keys in its own way
+void ActivateOnKde(QWidget& window);                 // the order stays
