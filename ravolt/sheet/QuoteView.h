@@ -105,6 +105,7 @@ private:
     std::optional<int> StoreTypedLines(const std::string& text);
     static PastedSymbols ReadPasted(const std::string& text);
     void TellLeftOut(const PastedSymbols& pasted);
+    void InsertRows(int line, std::vector<SheetRows::Row> rows); // the frame stays on its row
     void InsertLines(int line, std::span<const std::string> texts);
     void PasteSymbols();
 

@@ -100,11 +100,9 @@ void EQuoteView::ImportSymbolFile(const std::string& path, SymbolList kind, Inse
     if (!lines) return Tell("This file is not a symbol list:", path);
     {
         const CWaitCursor wait;
-        if (mode == InsertionMode::Insert) {
-            m_rows.Insert(CursorLine(), ReadSymbolList(*lines, kind, m_rows));
-            RowsChanged();
-            SortRows();
-        } else
+        if (mode == InsertionMode::Insert)
+            InsertRows(CursorLine(), ReadSymbolList(*lines, kind, m_rows));
+        else
             LoadSymbolList(*lines, TitleOf(path), kind);
     }
     if (lines->size() > kMostListLines) Tell(Format("Only the first %d lines of this list were read:", kMostListLines).c_str(), path);

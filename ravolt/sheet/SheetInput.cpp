@@ -149,12 +149,18 @@ void EQuoteView::TellLeftOut(const PastedSymbols& pasted) {
     Frame().SetNote(Format("Symbols taken: %d. Left out:%s%s", pasted.lines.size(), FirstNames(pasted.leftOut), reason), this);
 }
 
+void EQuoteView::InsertRows(int line, std::vector<SheetRows::Row> rows) {
+    const QuoteRecord* chosen = m_rows.At(CursorLine());
+    m_rows.Insert(line, std::move(rows));
+    if (const int now = m_rows.LineOf(chosen); now >= 0) MoveCursorAlong(now);
+    RowsChanged();
+    SortRows();
+}
+
 void EQuoteView::InsertLines(int line, std::span<const std::string> texts) {
     std::vector<SheetRows::Row> rows;
     for (const std::string& text : texts) rows.push_back(MakeTypedRow(text));
-    m_rows.Insert(line, std::move(rows));
-    RowsChanged();
-    SortRows();
+    InsertRows(line, std::move(rows));
 }
 
 // A list that was copied in another program fills the lines below too. Answers how many; nothing when the user keeps what is there.

@@ -158,13 +158,10 @@ void EQuoteView::FillFromSymbolSet() {
     }
     if (m_insertionMode != InsertionMode::Insert) m_chains.Replace({});
     if (!m_awaitedChain.empty()) m_chains.Add(m_awaitedChain, rows);
-    if (m_insertionMode == InsertionMode::Insert) {
-        m_rows.Insert(CursorLine(), std::move(rows));
-    } else {
-        m_rows.Assign(std::move(rows));
-        ResetView();
-        if (!industry.empty()) SetSheetTitle(industry);
-    }
+    if (m_insertionMode == InsertionMode::Insert) return InsertRows(CursorLine(), std::move(rows));
+    m_rows.Assign(std::move(rows));
+    ResetView();
+    if (!industry.empty()) SetSheetTitle(industry);
     RowsChanged();
     SortRows();
 }

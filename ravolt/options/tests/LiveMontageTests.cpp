@@ -244,6 +244,6 @@ TEST_F(LiveMontage, ASheetTakesChainsOfEachKind) {
     EXPECT_THAT(Labels(sheet), testing::ElementsAre("ES H2", "ES M2"));
     ask("ES", "Future Options", "Puts", kInsert, 2 + 26);
     ask("IBM", "Stock Options", "Calls", kReplace, 26);
-    EXPECT_EQ(proposed, "ES");
+    EXPECT_EQ(proposed, "ES H2") << "the chosen row, which the others came above";
     EXPECT_EQ(sheet.GetState().listRequest.m_putCall, "Calls");
 }
