@@ -234,6 +234,7 @@ bool ExpressionBar::TakesInput(const MSG& message) {
 bool ExpressionBar::AddsAlert(const MSG& message) {
     const bool isCtrlA = message.message == WM_KEYDOWN && message.wParam == 'A' && IsKeyPressed(VK_CONTROL) && !IsKeyPressed(VK_SHIFT);
     if (!isCtrlA || !IsTyping() || IsFormula(SymbolBox()->GetWindowText().c_str())) return false;
+    if (!IntervalRefusal(IntervalText()).empty()) IntervalBox()->SetWindowText(m_strToolbarInterval); // an alert has none
     OnGo();
     if (!m_typed.symbol) m_frame.SendMessage(WM_COMMAND, ID_ADD_ALERT); // else it was refused
     return true;

@@ -120,6 +120,13 @@ with Desk() as desk:
         desk.type(text)
         desk.sees(kind="EChartView", inside=chart)
 
+    desk.type("IBM,1h\n")
+    desk.sees("1h is no interval.*")
+    desk.press("ctrl+a")  # an alert needs none
+    desk.gets_keys("Untriggered Alert on *IBM")
+    desk.press("Escape")
+    desk.sees_no("Untriggered Alert*")
+
     # Without any window a symbol opens its chart.
     while desk.windows():
         before = len(desk.windows())
