@@ -22,6 +22,7 @@
 #include "ravolt/studies/overlays/MovingAverage.h"
 
 #include <algorithm>
+#include <ranges>
 #include <span>
 
 constexpr LayoutKind kChartLayout{"Chart Layout", "rvl"};
@@ -322,6 +323,13 @@ void ChartFiles::ReturnDrawings(CDataPane& pane) {
     if (old == m_setAside.end()) return;
     AddMissingLines(pane.Lines(), old->second);
     m_setAside.erase(old);
+}
+
+void ChartFiles::ForgetDrawings() { m_setAside.clear(); }
+
+void ChartFiles::ForgetDrawings(const std::string& symbol) {
+    for (LineGroups& groups : m_setAside | std::views::values)
+        std::erase_if(groups, [&](const auto& group) { return CompareNoCase(group->m_strSymbol, symbol) == 0; });
 }
 
 // The user's drawings outlast it: those on a study's pane go on to that study's next one.

@@ -17,6 +17,8 @@ public:
     void SaveLayout(StreamData& stream, bool withLines) const;
     bool LoadLayout(StreamData& stream);  // false: it is none, and nothing has changed
     void ReturnDrawings(CDataPane& pane); // to one whose study an earlier layout lacked
+    void ForgetDrawings();                // that wait for their study
+    void ForgetDrawings(const std::string& symbol);
     bool LoadDefaultLayout();
     void SaveState(StreamData& stream) const;
     bool LoadState(StreamData& stream); // true: what it lacks is as it was

@@ -63,7 +63,8 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     if (key == VK_DELETE && std::exchange(m_deletes, false)) {
         // Who has a tool in hand means his lines, never a pane, and who has just typed a symbol doesn't think of the mouse.
         const CPoint mouse = GetCursorPos();
-        const bool meansMouse = !CurrentTool() && GetFocus() == this && std::exchange(m_restingMouse, mouse) != mouse;
+        const bool hasMoved = std::exchange(m_restingMouse, mouse) != mouse;
+        const bool meansMouse = hasMoved && !CurrentTool() && GetFocus() == this;
         if (!m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && meansMouse) RemovePaneUnderCursor();
     }
     CQView::OnKeyUp(key, repeat, flags);

@@ -67,8 +67,14 @@ bool ChartLines::MayRemove(const char* whose) {
 ChartLines::ChartLines(EChartView& view) : ChartPart(view) {
     for (const auto& row : kLineCommands)
         Bind(row.id, [this, &row] {
-            if (row.id == ID_REMOVE_LINES_ALL && !MayRemove("all symbols")) return;
-            if (row.id == ID_REMOVE_LINES_SYMBOL && !MayRemove("this symbol")) return;
+            if (row.id == ID_REMOVE_LINES_ALL) {
+                if (!MayRemove("all symbols")) return;
+                m_view.m_files.ForgetDrawings();
+            }
+            if (row.id == ID_REMOVE_LINES_SYMBOL) {
+                if (!MayRemove("this symbol")) return;
+                if (CDataPane* prices = m_view.GetPricePane()) m_view.m_files.ForgetDrawings(prices->Lines().ShownSymbol());
+            }
             if (row.panes == Panes::kAll)
                 for (auto& pane : m_view.m_arrPanes) row.run(pane->Lines());
             else if (CDataPane* pane = m_view.GetPane(m_view.m_nActivePane))

@@ -33,6 +33,7 @@ public:
     void InvalidateExtent(const CLine& line); // before and after each change
 
     // Groups
+    std::string ShownSymbol() const;                            // to whose group new lines go; empty without a curve
     void SelectLineGroup(const std::string& expr);              // of the expression's symbol, or none; ends what the mouse was doing
     CLineGroup* FindLineGroup(const std::string& symbol) const; // in any case
     CLineGroup* GetCurrentGroup() const { return m_pLineGroup; }
@@ -74,7 +75,6 @@ public:
 
 private:
     enum class Scope { kLine, kGroup, kAllGroups };
-    std::string ShownSymbol() const;
     CLineGroup& GroupOf(const std::string& symbol); // made when it is missing
     void Change(CLine& line, const std::function<void()>& change);
     void DeleteLine(CLine& line);

@@ -150,9 +150,11 @@ void EQuoteView::TellLeftOut(const PastedSymbols& pasted) {
 }
 
 void EQuoteView::InsertRows(int line, std::vector<SheetRows::Row> rows) {
+    line = WithoutGap(line);
     const QuoteRecord* chosen = m_rows.At(CursorLine());
+    const int next = line + int(rows.size()); // empty again
     m_rows.Insert(line, std::move(rows));
-    if (const int now = m_rows.LineOf(chosen); now >= 0) MoveCursorAlong(now);
+    MoveCursorAlong(chosen ? m_rows.LineOf(chosen) : next);
     RowsChanged();
     SortRows();
 }
@@ -180,12 +182,10 @@ void EQuoteView::PasteSymbols() {
     const std::string text = GetCopiedText();
     if (Trim(text).empty() || RefusesImport()) return;
     const PastedSymbols pasted = ReadPasted(text);
-    const int line = WithoutGap(CursorLine());
     if (!pasted.lines.empty()) {
-        const QuoteRecord* chosen = m_rows.At(line);
-        if (!chosen) m_rows.Delete(line);
-        InsertLines(line, pasted.lines);
-        SetCursorLine(chosen ? chosen->m_line : line + int(pasted.lines.size()));
+        if (!m_rows.At(CursorLine())) m_rows.Delete(CursorLine());
+        InsertLines(CursorLine(), pasted.lines);
+        SetCursorLine(CursorLine());
     }
     TellLeftOut(pasted);
 }

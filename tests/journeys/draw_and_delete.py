@@ -38,7 +38,7 @@ with Desk() as desk:
             desk.click((chart.left + 400, bottom - 30))  # with the tool still in hand
         desk.press("Delete")
         desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
-        desk.press("Delete")
+        desk.press("Delete", "Escape", "Delete")
     desk.menu("Draw", "Notes", "Add Note")
     for left, text in ((200, "sold half"), (400, "stop at 44")):
         desk.click((chart.left + left, chart.top + 200))

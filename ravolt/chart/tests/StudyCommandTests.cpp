@@ -331,6 +331,14 @@ TEST_F(StudyCommands, DrawingsComeBackWithTheStudyThatALayoutLacked) {
         bring();
         EXPECT_TRUE(Find(kRsiStudy)->GetPane().Lines().HasLines());
     }
+    for (const UINT remove : {ID_REMOVE_LINES_SYMBOL, ID_REMOVE_LINES_ALL}) {
+        load(with);
+        load(without);
+        drive::OnNextMessageBox(IDYES);
+        chart->SendMessage(WM_COMMAND, remove);
+        Add(kRsiStudy);
+        EXPECT_FALSE(Find(kRsiStudy)->GetPane().Lines().HasLines());
+    }
 }
 
 TEST_F(StudyCommands, ScriptsAreSavedOnlyOnRequest) {

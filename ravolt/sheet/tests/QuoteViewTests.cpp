@@ -124,6 +124,9 @@ TEST_F(Sheet, APastedListLeavesTheFrameOnItsRow) {
         sheet->SendMessage(WM_CHAR, 'V' & 0x1F);
         ASSERT_EQ(Labels(*sheet).size(), 8u);
         EXPECT_EQ(Labels(*sheet)[size_t(sheet->CursorLine())], "GE");
+        sheet->SetCurrentRow(8, false);
+        sheet->SendMessage(WM_CHAR, 'V' & 0x1F);
+        EXPECT_EQ(sheet->CursorLine(), 11) << "an empty line again, where the next Delete takes nothing";
     }
 }
 
