@@ -11,6 +11,7 @@
 #include "ravolt/panes/Study.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
@@ -58,13 +59,19 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     }
 }
 
+// A hand that rests on the mouse
+static bool IsTremor(CPoint way) {
+    constexpr int kMost = 4;
+    return std::abs(way.x) <= kMost && std::abs(way.y) <= kMost;
+}
+
 void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     if (key == VK_CONTROL) OnSetCursor(this, HTCLIENT, 0);
     if (key == VK_DELETE && std::exchange(m_deletes, false)) {
         // Who has a tool in hand means his lines, never a pane, and who has just typed a symbol doesn't think of the mouse.
         const CPoint mouse = GetCursorPos();
-        const bool hasMoved = std::exchange(m_restingMouse, mouse) != mouse;
-        const bool meansMouse = hasMoved && !CurrentTool() && GetFocus() == this;
+        const auto before = std::exchange(m_restingMouse, mouse);
+        const bool meansMouse = !(before && IsTremor(mouse - *before)) && !CurrentTool() && GetFocus() == this;
         if (!m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && meansMouse) RemovePaneUnderCursor();
     }
     CQView::OnKeyUp(key, repeat, flags);

@@ -74,7 +74,9 @@ with Desk() as desk:
 
     # The second Delete of a hasty finger means nothing.
     desk.click((chart.left + 400, bottom - 30))
-    desk.press("Delete", "Delete")
+    desk.press("Delete")
+    desk.hover((chart.left + 402, bottom - 31))
+    desk.press("Delete")
     desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
     desk.sees("Volume", inside="*MSFT,D --*")
     desk.hover((chart.left + 410, bottom - 30))
