@@ -282,6 +282,16 @@ static int StudyBelow(const CDataPane& pane) { // 0: none
     return below && below->GetDisplayedStudy() ? below->GetDisplayedStudy()->GetType() : 0;
 }
 
+// Its study, and above that how many panes before it have the same. 0: none
+int ChartFiles::PlaceOf(const CDataPane& pane) const {
+    constexpr int kNext = 1 << 16;
+    const int study = StudyBelow(pane);
+    int place = study;
+    for (auto each = m_view.m_arrPanes.begin(); study && each->get() != &pane; ++each)
+        if (StudyBelow(**each) == study) place += kNext;
+    return place;
+}
+
 static LineGroups CopyOf(const LineGroups& groups) {
     LineGroups copies;
     for (const auto& group : groups) copies.push_back(group->Clone());
@@ -303,8 +313,8 @@ static void AddMissingLines(PaneLines& lines, const LineGroups& added) {
 
 void ChartFiles::SaveSetAside(StreamData& stream) const {
     stream.PutLong(int32_t(m_setAside.size()));
-    for (const auto& [study, groups] : m_setAside) {
-        stream.PutLong(study);
+    for (const auto& [place, groups] : m_setAside) {
+        stream.PutLong(place);
         stream.PutLong(int32_t(groups.size()));
         for (const auto& group : groups) group->Save(stream);
     }
@@ -319,7 +329,7 @@ void ChartFiles::LoadSetAside(StreamData& stream) {
 }
 
 void ChartFiles::ReturnDrawings(CDataPane& pane) {
-    const auto old = std::ranges::find(m_setAside, StudyBelow(pane), &std::pair<int, LineGroups>::first);
+    const auto old = std::ranges::find(m_setAside, PlaceOf(pane), &std::pair<int, LineGroups>::first);
     if (old == m_setAside.end()) return;
     AddMissingLines(pane.Lines(), old->second);
     m_setAside.erase(old);
@@ -338,8 +348,8 @@ bool ChartFiles::LoadLayout(StreamData& stream) {
     const int16_t version = stream.GetShort();
     if (version < kVersionPanes || stream.IsCut()) return false;
     for (const auto& pane : m_view.m_arrPanes)
-        if (const int study = StudyBelow(*pane); study && pane->Lines().HasLines())
-            m_setAside.emplace_back(study, CopyOf(pane->Lines().GetLineGroups()));
+        if (const int place = PlaceOf(*pane); place && pane->Lines().HasLines())
+            m_setAside.emplace_back(place, CopyOf(pane->Lines().GetLineGroups()));
     m_view.RemoveStudyPanes(false);
     LoadPanes(stream, version);
     for (auto& pane : m_view.m_arrPanes) ReturnDrawings(*pane);

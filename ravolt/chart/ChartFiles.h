@@ -31,6 +31,7 @@ private:
     void LoadOldPanes(StreamData& stream);
     void LoadOldCurve(StreamData& stream, bool withAverages);
     void LoadAppearance(StreamData& stream, bool layout);
+    int PlaceOf(const CDataPane& pane) const;
     void SaveSetAside(StreamData& stream) const;
     void LoadSetAside(StreamData& stream);
     void ApplyLoaded();
@@ -40,5 +41,5 @@ private:
     void OnLayoutLoadDefault();
 
     std::string m_strLayoutFile;                        // saved or loaded last
-    std::vector<std::pair<int, LineGroups>> m_setAside; // by their study, which the layout lacks
+    std::vector<std::pair<int, LineGroups>> m_setAside; // by their place, which the layout lacks
 };

@@ -59,7 +59,7 @@ static constexpr struct {
 // Most of them may belong to symbols or days that the chart doesn't show now.
 bool ChartLines::MayRemove(const char* whose) {
     const HWND self = m_view.m_hWnd;
-    const int answer = m_view.MessageBox(Format("Are you sure you want to remove the lines of %s from this chart?", whose), "",
+    const int answer = m_view.MessageBox(Format("Are you sure you want to remove the lines and notes of %s from this chart?", whose), "",
                                          MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
     return answer == IDYES && CWnd::FromWindowHandle(self);
 }

@@ -123,7 +123,7 @@ void ChartStudies::RemoveAllStudies() {
     const auto losesLines = [this](const auto& pane) { return pane != m_view.m_arrPanes[0] && pane->Lines().HasLines(); };
     if (std::ranges::any_of(m_view.m_arrPanes, losesLines)) {
         const int answer =
-            AfxMessageBox("Remove all studies, and the lines drawn in their panes?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
+            AfxMessageBox("Remove all studies, and the lines and notes in their panes?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
         if (answer != IDYES || !CWnd::FromWindowHandle(self)) return;
     }
     m_view.RemoveStudyPanes(true);

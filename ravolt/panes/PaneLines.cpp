@@ -157,7 +157,7 @@ bool PaneLines::HasLines() const {
 bool PaneLines::MayGoWithPane() {
     if (!HasLines()) return true;
     const std::weak_ptr<PaneLines> self = Watch();
-    const int answer = AfxMessageBox("Remove this pane, and the lines drawn in it?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
+    const int answer = AfxMessageBox("Remove this pane, and the lines and notes in it?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
     return answer == IDYES && !self.expired();
 }
 

@@ -77,6 +77,7 @@ private:
     enum class Scope { kLine, kGroup, kAllGroups };
     CLineGroup& GroupOf(const std::string& symbol); // made when it is missing
     void Change(CLine& line, const std::function<void()>& change);
+    bool IsInSight(const CLine& line);
     void DeleteLine(CLine& line);
     void EditLines(const CLine* line, Scope scope);
     void OnGroupsChanged();

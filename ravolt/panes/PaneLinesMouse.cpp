@@ -59,6 +59,12 @@ void PaneLines::ReleaseSelectedLine() {
     if (CLine* line = std::exchange(m_pSelLine, nullptr)) Change(*line, [&] { line->Select(false); });
 }
 
+// Nobody means one that he has scrolled away.
+bool PaneLines::IsInSight(const CLine& line) {
+    const ChartAxes& axes = Axes();
+    return !line.IsKnownOutOfView(axes) && Overlap(line.Layout(axes).Bounds(), m_pane.GetDataRect());
+}
+
 // One that went wrong goes before it was ever selected. With a tool in hand a click on one has begun another line there.
 bool PaneLines::DeleteSelectedLine() {
     if (m_pNewLine) {
@@ -69,12 +75,13 @@ bool PaneLines::DeleteSelectedLine() {
         return true;
     }
     CLine* line = m_pSelLine || !m_pLineGroup ? m_pSelLine : m_pLineGroup->Find(s_drawnLine);
-    if (line) DeleteLine(*line);
-    return line;
+    if (!line || !IsInSight(*line)) return false;
+    DeleteLine(*line);
+    return true;
 }
 
 bool PaneLines::OnKey(UINT key) {
-    if (!m_pSelLine || m_drag || !Axes().IsReady()) return false;
+    if (!m_pSelLine || m_drag || !Axes().IsReady() || !IsInSight(*m_pSelLine)) return false;
     bool taken = false;
     Change(*m_pSelLine, [&] { taken = m_pSelLine->OnArrowKey(*m_axes, key); });
     if (taken) Frame().MarkWorkspaceDirty();

@@ -177,13 +177,12 @@ std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
     return std::max(int(lines.size()) - 1, 0);
 }
 
-// Without the editor, a list comes above the row; an empty line is filled.
+// Without the editor, a list comes above the chosen line.
 void EQuoteView::PasteSymbols() {
     const std::string text = GetCopiedText();
     if (Trim(text).empty() || RefusesImport()) return;
     const PastedSymbols pasted = ReadPasted(text);
     if (!pasted.lines.empty()) {
-        if (!m_rows.At(CursorLine())) m_rows.Delete(CursorLine());
         InsertLines(CursorLine(), pasted.lines);
         SetCursorLine(CursorLine());
     }

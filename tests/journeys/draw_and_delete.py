@@ -67,9 +67,9 @@ with Desk() as desk:
     desk.press("Escape")
     desk.click((chart.left + 400, bottom - 80))
     desk.press("Delete")
-    desk.answer("Remove this pane, and the lines drawn in it?", "n")
+    desk.answer("Remove this pane, and the lines and notes in it?", "n")
     desk.menu("Studies", "Remove All Studies")
-    desk.answer("Remove all studies, and the lines drawn in their panes?", "n")
+    desk.answer("Remove all studies, and the lines and notes in their panes?", "n")
     desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
 
     # The second Delete of a hasty finger means nothing.

@@ -105,11 +105,15 @@ private:
     }
     void Answer(QObject& to, const QKeyEvent& key) {
         m_alone.disconnect();
-        m_alone.callOnTimeout([this, &to, pressed = key.key(), modifiers = key.modifiers(), text = key.text()] {
-            QKeyEvent answer(QEvent::KeyPress, pressed, modifiers, text);
+        m_alone.callOnTimeout([this, &to, code = key.key(), modifiers = key.modifiers(), text = key.text()] {
+            QKeyEvent answer(QEvent::KeyPress, code, modifiers, text);
             m_answers = true;
             QApplication::sendEvent(&to, &answer);
             m_answers = false;
+            // The toolkit shows it pressed for a while. The next letters are meant for another window already.
+            const auto buttons = static_cast<QWidget&>(to).window()->findChildren<QAbstractButton*>();
+            const auto pressed = std::ranges::find_if(buttons, &QAbstractButton::isDown);
+            if (pressed != buttons.end()) (*pressed)->click();
         });
         m_alone.setSingleShot(true);
         m_alone.start(AnswerKeys::kAlone);

@@ -380,6 +380,12 @@ TEST_F(Dialogs, MessageBoxesTakeNoKeysThatWereTypedBeforeTheyWereSeen) {
             PumpFor(600, [] { return false; });
         }
         press('Y');
+        bool lingers = false; // pressed, while the next letters come
+        PumpFor(2000, [&] {
+            lingers |= std::ranges::any_of(box->buttons(), &QAbstractButton::isDown);
+            return lingers || !box->isVisible();
+        });
+        EXPECT_FALSE(lingers);
     });
     EXPECT_EQ(AfxMessageBox("Save it?", MB_YESNOCANCEL), IDYES);
     EXPECT_EQ(typed, 5);

@@ -312,9 +312,12 @@ TEST_F(StudyCommands, DrawingsComeBackWithTheStudyThatALayoutLacked) {
         EXPECT_TRUE(in.Open(path, false) && chart->m_files.LoadLayout(in));
     };
     const std::string without = save("without");
-    auto line = CreateLine(nullptr, FindToolCommand(ID_TOOL_LINE)->id);
-    for (int point = 0; point < 2; ++point) line->SetPoint(point, {.tm = ETime::kDay * uint32_t(9000 + point), .pr = 50});
-    Add(kRsiStudy)->GetPane().Lines().AddLine(std::move(line));
+    const auto draw = [](CDataPane& pane) {
+        auto line = CreateLine(nullptr, FindToolCommand(ID_TOOL_LINE)->id);
+        for (int point = 0; point < 2; ++point) line->SetPoint(point, {.tm = ETime::kDay * uint32_t(9000 + point), .pr = 50});
+        pane.Lines().AddLine(std::move(line));
+    };
+    draw(Add(kRsiStudy)->GetPane());
     const std::string with = save("with");
     const auto restart = [&] {
         const std::string state = TempFolder() + "state";
@@ -339,6 +342,13 @@ TEST_F(StudyCommands, DrawingsComeBackWithTheStudyThatALayoutLacked) {
         Add(kRsiStudy);
         EXPECT_FALSE(Find(kRsiStudy)->GetPane().Lines().HasLines());
     }
+
+    Add(kRsiStudy);
+    ASSERT_EQ(chart->m_arrPanes.size(), 3u);
+    draw(*chart->m_arrPanes[2]);
+    load(save("two"));
+    EXPECT_FALSE(chart->m_arrPanes.at(1)->Lines().HasLines());
+    EXPECT_TRUE(chart->m_arrPanes.at(2)->Lines().HasLines());
 }
 
 TEST_F(StudyCommands, ScriptsAreSavedOnlyOnRequest) {

@@ -128,6 +128,12 @@ TEST_F(Sheet, APastedListLeavesTheFrameOnItsRow) {
         sheet->SendMessage(WM_CHAR, 'V' & 0x1F);
         EXPECT_EQ(sheet->CursorLine(), 11) << "an empty line again, where the next Delete takes nothing";
     }
+    sheet->SetOrder({});
+    Load(*sheet, {"ABC", "", "GE"});
+    sheet->SetCurrentRow(1, false);
+    sheet->SendMessage(WM_CHAR, 'V' & 0x1F);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("ABC", "IBM", "MSFT", "XOM", "", "GE"));
+    EXPECT_EQ(sheet->CursorLine(), 4);
 }
 
 TEST(PastedSymbols, ComeOutOfListsAndTables) {
