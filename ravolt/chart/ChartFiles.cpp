@@ -22,7 +22,6 @@
 #include "ravolt/studies/overlays/MovingAverage.h"
 
 #include <algorithm>
-#include <ranges>
 #include <span>
 
 constexpr LayoutKind kChartLayout{"Chart Layout", "rvl"};
@@ -277,24 +276,15 @@ void ChartFiles::ApplyLoaded() {
     if (m_view.m_hWnd) m_view.SafeInvalidate();
 }
 
-static int StudyBelow(const CDataPane& pane) { // 0: none
+static const CStudy* StudyBelow(const CDataPane& pane) {
     const auto* below = dynamic_cast<const CStudyPane*>(&pane);
-    return below && below->GetDisplayedStudy() ? below->GetDisplayedStudy()->GetType() : 0;
-}
-
-// Its study, and above that how many panes before it have the same. 0: none
-int ChartFiles::PlaceOf(const CDataPane& pane) const {
-    constexpr int kNext = 1 << 16;
-    const int study = StudyBelow(pane);
-    int place = study;
-    for (auto each = m_view.m_arrPanes.begin(); study && each->get() != &pane; ++each)
-        if (StudyBelow(**each) == study) place += kNext;
-    return place;
+    return below ? below->GetDisplayedStudy() : nullptr;
 }
 
 static LineGroups CopyOf(const LineGroups& groups) {
     LineGroups copies;
-    for (const auto& group : groups) copies.push_back(group->Clone());
+    for (const auto& group : groups)
+        if (!group->m_Lines.empty()) copies.push_back(group->Clone());
     return copies;
 }
 
@@ -313,33 +303,41 @@ static void AddMissingLines(PaneLines& lines, const LineGroups& added) {
 
 void ChartFiles::SaveSetAside(StreamData& stream) const {
     stream.PutLong(int32_t(m_setAside.size()));
-    for (const auto& [place, groups] : m_setAside) {
-        stream.PutLong(place);
-        stream.PutLong(int32_t(groups.size()));
-        for (const auto& group : groups) group->Save(stream);
+    for (const SetAside& old : m_setAside) {
+        stream.PutLong(old.study);
+        stream.PutLong(int32_t(old.groups.size()));
+        for (const auto& group : old.groups) group->Save(stream);
     }
 }
 
 void ChartFiles::LoadSetAside(StreamData& stream) {
     for (int count = stream.GetLong(); count > 0 && stream.BytesLeft(); --count) {
-        LineGroups& groups = m_setAside.emplace_back(stream.GetLong(), LineGroups()).second;
+        SetAside& old = m_setAside.emplace_back();
+        old.study = stream.GetLong();
         for (int left = stream.GetLong(); left > 0 && stream.BytesLeft(); --left)
-            if (auto group = std::make_unique<CLineGroup>(); group->Load(stream)) groups.push_back(std::move(group));
+            if (auto group = std::make_unique<CLineGroup>(); group->Load(stream)) old.groups.push_back(std::move(group));
     }
 }
 
-void ChartFiles::ReturnDrawings(CDataPane& pane) {
-    const auto old = std::ranges::find(m_setAside, PlaceOf(pane), &std::pair<int, LineGroups>::first);
-    if (old == m_setAside.end()) return;
-    AddMissingLines(pane.Lines(), old->second);
-    m_setAside.erase(old);
+void ChartFiles::ReturnDrawings(std::vector<CDataPane*> panes) {
+    for (const bool sameTitle : {true, false}) // RSI(5) comes before RSI(14), which may only have got another length
+        std::erase_if(panes, [&](CDataPane* pane) {
+            const CStudy* study = StudyBelow(*pane);
+            const auto old = std::ranges::find_if(m_setAside, [&](const SetAside& each) {
+                return study && each.study == study->GetType() && (!sameTitle || each.title == study->GetTitle());
+            });
+            if (old == m_setAside.end()) return false;
+            AddMissingLines(pane->Lines(), old->groups);
+            m_setAside.erase(old);
+            return true;
+        });
 }
 
 void ChartFiles::ForgetDrawings() { m_setAside.clear(); }
 
 void ChartFiles::ForgetDrawings(const std::string& symbol) {
-    for (LineGroups& groups : m_setAside | std::views::values)
-        std::erase_if(groups, [&](const auto& group) { return CompareNoCase(group->m_strSymbol, symbol) == 0; });
+    for (SetAside& old : m_setAside)
+        std::erase_if(old.groups, [&](const auto& group) { return CompareNoCase(group->m_strSymbol, symbol) == 0; });
 }
 
 // The user's drawings outlast it: those on a study's pane go on to that study's next one.
@@ -348,11 +346,14 @@ bool ChartFiles::LoadLayout(StreamData& stream) {
     const int16_t version = stream.GetShort();
     if (version < kVersionPanes || stream.IsCut()) return false;
     for (const auto& pane : m_view.m_arrPanes)
-        if (const int place = PlaceOf(*pane); place && pane->Lines().HasLines())
-            m_setAside.emplace_back(place, CopyOf(pane->Lines().GetLineGroups()));
+        if (const CStudy* study = StudyBelow(*pane))
+            m_setAside.push_back({study->GetType(), study->GetTitle(), CopyOf(pane->Lines().GetLineGroups())});
     m_view.RemoveStudyPanes(false);
     LoadPanes(stream, version);
-    for (auto& pane : m_view.m_arrPanes) ReturnDrawings(*pane);
+    std::vector<CDataPane*> panes;
+    for (auto& pane : m_view.m_arrPanes) panes.push_back(pane.get());
+    ReturnDrawings(std::move(panes));
+    std::erase_if(m_setAside, [](const SetAside& old) { return old.groups.empty(); });
     LoadAppearance(stream, true);
     m_view.m_nAutoScale = stream.GetLong(1);
     ApplyLoaded();

@@ -15,9 +15,9 @@ public:
     ~ChartFiles();
 
     void SaveLayout(StreamData& stream, bool withLines) const;
-    bool LoadLayout(StreamData& stream);  // false: it is none, and nothing has changed
-    void ReturnDrawings(CDataPane& pane); // to one whose study an earlier layout lacked
-    void ForgetDrawings();                // that wait for their study
+    bool LoadLayout(StreamData& stream);                // false: it is none, and nothing has changed
+    void ReturnDrawings(std::vector<CDataPane*> panes); // to those whose studies an earlier layout lacked
+    void ForgetDrawings();                              // that wait for their study
     void ForgetDrawings(const std::string& symbol);
     bool LoadDefaultLayout();
     void SaveState(StreamData& stream) const;
@@ -25,13 +25,17 @@ public:
     void FitColorsToGround();           // those that nobody chose
 
 private:
+    struct SetAside { // drawings whose study the layout lacks
+        int study = 0;
+        std::string title; // not kept in files
+        LineGroups groups;
+    };
     void SavePanes(StreamData& stream, bool allLines) const;
     void SaveAppearance(StreamData& stream) const;
     void LoadPanes(StreamData& stream, int version);
     void LoadOldPanes(StreamData& stream);
     void LoadOldCurve(StreamData& stream, bool withAverages);
     void LoadAppearance(StreamData& stream, bool layout);
-    int PlaceOf(const CDataPane& pane) const;
     void SaveSetAside(StreamData& stream) const;
     void LoadSetAside(StreamData& stream);
     void ApplyLoaded();
@@ -40,6 +44,6 @@ private:
     void OnLayoutSetDefault();
     void OnLayoutLoadDefault();
 
-    std::string m_strLayoutFile;                        // saved or loaded last
-    std::vector<std::pair<int, LineGroups>> m_setAside; // by their place, which the layout lacks
+    std::string m_strLayoutFile; // saved or loaded last
+    std::vector<SetAside> m_setAside;
 };

@@ -63,7 +63,7 @@ void ChartStudies::OnStudyCommand(const StudyRow& row) {
     if (row.where == StudyRow::kOwnPane) {
         const bool multiple = row.type == kStochasticStudy && IsKeyPressed(VK_SHIFT) && IsKeyPressed(VK_CONTROL);
         if (!m_view.AddPane(0, true, multiple ? kMultiStochStudy : row.type)) return;
-        m_view.m_files.ReturnDrawings(*m_view.m_arrPanes.back());
+        m_view.m_files.ReturnDrawings({m_view.m_arrPanes.back().get()});
         OnStudiesChanged(*m_view.m_arrPanes.back());
     } else if (CDataPane* pane = PaneFor(row); pane && pane->Studies().AddStudy(row.type)) {
         OnStudiesChanged(*pane);

@@ -9,7 +9,8 @@
 #include <utility>
 
 constexpr UINT kNoteField = 500;
-static uint64_t s_drawnLine = 0; // the id of what the mouse has done last; 0 once it has done something else
+static uint64_t s_drawnLine = 0;             // the id of what the mouse has done last; 0 once it has done something else
+static const CDataPane* s_drawnTo = nullptr; // where that ended, perhaps in the next pane
 
 // ---- Selecting
 
@@ -65,6 +66,21 @@ bool PaneLines::IsInSight(const CLine& line) {
     return !line.IsKnownOutOfView(axes) && Overlap(line.Layout(axes).Bounds(), m_pane.GetDataRect());
 }
 
+const CDataPane* PaneLines::PaneUnderMouse() const {
+    const CWnd* window = m_pane.GetView().GetWnd();
+    CPoint point = GetCursorPos();
+    if (window) window->ScreenToClient(point);
+    const auto& panes = m_pane.GetView().m_arrPanes;
+    const auto under = std::ranges::find_if(panes, [&](const auto& pane) { return pane->ContainsPoint(point); });
+    return window && under != panes.end() ? under->get() : nullptr;
+}
+
+// Who has gone on to another pane means that.
+bool PaneLines::IsAtDrawnLine() const {
+    const CDataPane* under = PaneUnderMouse();
+    return !under || under == &m_pane || under == s_drawnTo;
+}
+
 // One that went wrong goes before it was ever selected. With a tool in hand a click on one has begun another line there.
 bool PaneLines::DeleteSelectedLine() {
     if (m_pNewLine) {
@@ -74,7 +90,7 @@ bool PaneLines::DeleteSelectedLine() {
             StopWork();
         return true;
     }
-    CLine* line = m_pSelLine || !m_pLineGroup ? m_pSelLine : m_pLineGroup->Find(s_drawnLine);
+    CLine* line = m_pSelLine || !m_pLineGroup || !IsAtDrawnLine() ? m_pSelLine : m_pLineGroup->Find(s_drawnLine);
     if (!line || !IsInSight(*line)) return false;
     DeleteLine(*line);
     return true;
@@ -215,7 +231,9 @@ void PaneLines::OnButton(UINT flags, CPoint point, bool released) {
     EndDrag();
     if (!m_pNewLine) return;
     m_pNewLine->SetState(CLine::kPlain);
-    if (const CLine* line = AddLine(std::move(m_pNewLine))) s_drawnLine = line->Id();
+    const CLine* line = AddLine(std::move(m_pNewLine));
+    s_drawnLine = line ? line->Id() : 0;
+    s_drawnTo = PaneUnderMouse();
 }
 
 void PaneLines::EndDrag() {
@@ -263,7 +281,8 @@ void PaneLines::BeginTextEdit(CLine& note) {
     m_pEdit->SetBackColor(m_pane.GetChartBackColor());
     m_pEdit->SetWindowText(note.GetNote()->text);
     m_pEdit->SetEditFont(note.GetNote()->font);
-    m_pEdit->SetSel(0, -1);
+    const int end = int(note.GetNote()->text.size());
+    m_pEdit->SetSel(end, end); // a symbol typed there by mistake must not replace it
 }
 
 void PaneLines::FinishTextEdit() {

@@ -37,7 +37,7 @@ bool IsMoneyField(FieldId field) {
 
 void Totals::Add(const Totals& other, int times) {
     for (const auto member : {&Totals::profit, &Totals::profitToday, &Totals::value, &Totals::cost, &Totals::risk, &Totals::commission,
-                              &Totals::costSize, &Totals::shares})
+                              &Totals::valueSize, &Totals::costSize, &Totals::shares})
         this->*member += other.*member * times;
     volume += other.volume * times;
     for (const auto& [currency, rows] : other.rowsIn) rowsIn[currency] += rows * times;
@@ -63,7 +63,7 @@ std::optional<double> Totals::Get(FieldId field) const {
     case Field::Risk: return risk ? std::optional(ToNearestCent(risk)) : std::nullopt; // without a stop it isn't known
     case Field::Commission: return commission ? std::optional(ToNearestCent(commission)) : std::nullopt;
     case Field::ProfitPercent: return Percent(profit, costSize).value_or(0);
-    case Field::RiskPercent: return risk ? Percent(risk, SizeOf(value)) : std::nullopt;
+    case Field::RiskPercent: return risk ? Percent(risk, valueSize) : std::nullopt;
     default: return std::nullopt;
     }
 }
@@ -75,6 +75,7 @@ PositionFigures::PositionFigures(const Position& position, double price, std::op
     amounts.commission = ToMoney(position.commission);
     amounts.value = worth(price);
     amounts.cost = worth(position.basis.value_or(0)) + amounts.commission;
+    amounts.valueSize = SizeOf(amounts.value);
     amounts.costSize = SizeOf(amounts.cost);
     amounts.profit = amounts.value - amounts.cost;
     if (enteredToday)
@@ -85,5 +86,5 @@ PositionFigures::PositionFigures(const Position& position, double price, std::op
     if (!position.stop) return;
     riskPoints = price - *position.stop;
     amounts.risk = worth((long double)price - *position.stop) + amounts.commission;
-    riskPercent = Percent(amounts.risk, SizeOf(amounts.value));
+    riskPercent = Percent(amounts.risk, amounts.valueSize);
 }

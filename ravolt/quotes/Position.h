@@ -29,8 +29,8 @@ double ToNearestCent(Money amount);
 // What one row adds to a total, or the total itself. A row without a price adds nothing but its volume.
 struct Totals {
     Money profit = 0, profitToday = 0, value = 0, cost = 0, risk = 0, commission = 0;
-    Money costSize = 0; // of short positions and of spreads below 0 too above 0
-    Money shares = 0;   // in millionths too
+    Money valueSize = 0, costSize = 0; // of short positions and of spreads below 0 too above 0
+    Money shares = 0;                  // in millionths too
     int64_t volume = 0;
     std::map<uint32_t, int> rowsIn; // by the number of the currency; 0 until it is known
 

@@ -117,9 +117,10 @@ bool EQuoteView::MayDelete() {
 
 void EQuoteView::DeleteRow() {
     if (CursorLine() >= m_rows.Count() || !MayDelete()) return;
+    const bool wasEmpty = !m_rows.At(CursorLine());
     m_rows.Delete(CursorLine());
     RowsChanged();
-    NameSymbolAbove();
+    if (!wasEmpty) NameSymbolAbove();
 }
 
 // Where no symbol has taken the place of the one that is gone, the expression bar would go on naming that, and Ctrl+A would mean it.

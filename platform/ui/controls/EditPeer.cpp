@@ -36,7 +36,7 @@ private:
     DWORD m_style;
 };
 
-// A double click takes a whole price; the toolkit's words end at its point.
+// A double click takes a whole price; the toolkit's words end at its point. So does the click that leads there: he types another one.
 class LineField : public QLineEdit {
 public:
     using QLineEdit::QLineEdit;
@@ -53,9 +53,23 @@ protected:
     }
     void mouseDoubleClickEvent(QMouseEvent* event) override {
         QLineEdit::mouseDoubleClickEvent(event);
-        const auto isOfPrice = [](QChar c) { return QStringLiteral("0123456789.,'/+- ").contains(c); };
-        if (const QString shown = text(); std::all_of(shown.begin(), shown.end(), isOfPrice)) selectAll();
+        if (HoldsPrice()) selectAll();
     }
+    void focusInEvent(QFocusEvent* event) override {
+        QLineEdit::focusInEvent(event);
+        m_isNew = event->reason() == Qt::MouseFocusReason;
+    }
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        QLineEdit::mouseReleaseEvent(event);
+        if (std::exchange(m_isNew, false) && !hasSelectedText() && HoldsPrice()) selectAll();
+    }
+
+private:
+    bool HoldsPrice() const {
+        const QString shown = text();
+        return std::ranges::all_of(shown, [](QChar c) { return QStringLiteral("0123456789.,'/+- ").contains(c); });
+    }
+    bool m_isNew = false; // since the button went down
 };
 
 // Asks before it takes in what is pasted or dropped.

@@ -349,6 +349,10 @@ TEST_F(StudyCommands, DrawingsComeBackWithTheStudyThatALayoutLacked) {
     load(save("two"));
     EXPECT_FALSE(chart->m_arrPanes.at(1)->Lines().HasLines());
     EXPECT_TRUE(chart->m_arrPanes.at(2)->Lines().HasLines());
+
+    InDialog(*Find(kRsiStudy), [](CDialog& dialog) { drive::Set(dialog, kLength, "5"); }); // of the first, which has none
+    load(with);                                                                            // the second's length alone
+    EXPECT_TRUE(chart->m_arrPanes.at(1)->Lines().HasLines());
 }
 
 TEST_F(StudyCommands, ScriptsAreSavedOnlyOnRequest) {

@@ -331,6 +331,13 @@ TEST(Totals, MoneyOfSeveralCurrenciesHasNoSum) {
     EXPECT_EQ(total.CurrenciesText(), "none + CHF") << "it may be in any";
 }
 
+TEST(Totals, RiskIsHeldAgainstAllPositionsAlsoShortOnes) {
+    Totals total;
+    total.Add(PositionFigures({.shares = 100, .basis = 10, .stop = 9}, 10, {}, false).amounts);
+    total.Add(PositionFigures({.shares = -90, .basis = 10, .stop = 11}, 10, {}, false).amounts);
+    EXPECT_EQ(total.Get(Field::RiskPercent), 10);
+}
+
 TEST_F(Rows, SumsFollowTradesAndRowsWithoutDrifting) {
     Add("AAA", {{Q::FIELD_LAST, 10.07}, {Q::FIELD_TOTAL_VOLUME, 2e9}}, {.shares = 100, .basis = 10, .commission = 0.07});
     Add(QuoteRowKind::Divider);
