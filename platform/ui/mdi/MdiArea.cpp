@@ -218,10 +218,13 @@ void MdiArea::KeepFilled(CSize before, CSize now) {
     QRegion free(area);
     for (const CMDIChildWnd* frame : inside) free -= ToQt(RestoredPlace(frame));
     if (!free.isEmpty()) return;
+    const auto fitted = [](int edge, int from, int to) {
+        return (edge * to + from / 2) / from;
+    }; // cut off, they would wander with each change
     for (CMDIChildWnd* frame : inside) {
         const CRect old = RestoredPlace(frame);
-        const CRect place(old.left * now.cx / before.cx, old.top * now.cy / before.cy, old.right * now.cx / before.cx,
-                          old.bottom * now.cy / before.cy);
+        const CRect place(fitted(old.left, before.cx, now.cx), fitted(old.top, before.cy, now.cy), fitted(old.right, before.cx, now.cx),
+                          fitted(old.bottom, before.cy, now.cy));
         if (frame->IsZoomed())
             frame->Peer()->normal = place;
         else

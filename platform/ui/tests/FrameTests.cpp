@@ -339,10 +339,15 @@ TEST_F(Frames, ChildFramesThatFillTheAreaGoOnFillingIt) {
         EXPECT_EQ(all, frame.MDIClient()->GetClientRect());
     };
     const CRect before = frame.GetWindowRect();
-    frame.MoveWindow({before.TopLeft(), CSize{before.Width() - 37, before.Height() - 41}});
-    expectFilled();
-    frame.MoveWindow(before);
-    expectFilled();
+    std::vector<std::vector<CRect>> rounds;
+    for (int round = 0; round < 9; ++round) {
+        frame.MoveWindow({before.TopLeft(), CSize{before.Width() - 37, before.Height() - 41}});
+        expectFilled();
+        frame.MoveWindow(before);
+        expectFilled();
+        rounds.push_back(places());
+    }
+    EXPECT_EQ(rounds.front(), rounds.back()) << "they stay even";
     for (CFrameWnd* child : children) { // as a larger frame had them
         const CRect place = child->Peer()->Place();
         child->MoveWindow({place.left, place.top * 2, place.right, place.bottom * 2});
