@@ -17,7 +17,8 @@
 void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     const bool shift = IsKeyPressed(VK_SHIFT), control = IsKeyPressed(VK_CONTROL);
     const auto movesLine = [&] {
-        return Globals().m_bEnable_CursorKeysToMoveLines && m_lines.Ask([&](PaneLines& lines) { return lines.OnKey(key); });
+        return !control && !shift && Globals().m_bEnable_CursorKeysToMoveLines
+               && m_lines.Ask([&](PaneLines& lines) { return lines.OnKey(key); });
     };
     const int step = key == VK_LEFT || key == VK_UP ? -1 : 1;
     switch (key) {

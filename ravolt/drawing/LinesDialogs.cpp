@@ -239,6 +239,7 @@ void CDlgLines::OnRemove() {
     for (Item& each : m_items)
         if (each.chart == item.chart && (!item.group || each.group == item.group) && (!item.line || each.line == item.line)) each = {};
     m_tree->DeleteItem(item.handle);
+    GotoDlgCtrl(m_tree); // Enter is OK there, and doesn't remove the next one
     if (item.line)
         item.group->Delete(item.line);
     else

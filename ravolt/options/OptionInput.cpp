@@ -144,7 +144,9 @@ void EOptionView::OnEdited(const std::string& text, UINT key) {
     if (m_editedField == Snap::Symbol && symbol != (row ? Upper(row->GetExpr()) : "") && !StoreTypedSymbol(symbol)) return;
     RowsChanged();
     Frame().MarkWorkspaceDirty();
-    MoveCursor(line + (key == VK_UP ? -1 : 1), m_columns.editRecordOpRecType, false);
+    const int side = m_columns.editRecordOpRecType;
+    const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || RowAt(line + 1, side)); // as in a quote sheet
+    MoveCursor(line + (key == VK_UP ? -1 : stays ? 0 : 1), side, false);
 }
 
 // ---- The mouse. The pane sees it first.

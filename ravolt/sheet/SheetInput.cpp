@@ -197,7 +197,9 @@ void EQuoteView::OnEdited(const std::string& text, UINT key) {
         line += *more;
     } else if (m_order.field == m_editedField)
         SortRows();
-    SetCurrentRow(WithoutGap(line + (key == VK_UP ? -1 : 1)), false);
+    // What he enters next, for the symbol that he has just typed, must not go to the stock below.
+    const bool stays = key == VK_RETURN && m_rows.QuoteAt(line) && (m_editedField != Snap::Symbol || m_rows.At(line + 1));
+    SetCurrentRow(WithoutGap(line + (key == VK_UP ? -1 : stays ? 0 : 1)), false);
 }
 
 // ---- The mouse

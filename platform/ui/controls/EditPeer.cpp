@@ -36,7 +36,7 @@ private:
     DWORD m_style;
 };
 
-// A double click takes a whole price; the toolkit's words end at its point. So does the click that leads there: he types another one.
+// A double click takes a whole price; the toolkit's words end at its point. So does the first click there: he types another one.
 class LineField : public QLineEdit {
 public:
     using QLineEdit::QLineEdit;
@@ -57,7 +57,11 @@ protected:
     }
     void focusInEvent(QFocusEvent* event) override {
         QLineEdit::focusInEvent(event);
-        m_isNew = event->reason() == Qt::MouseFocusReason;
+        m_isNew = event->reason() != Qt::PopupFocusReason;
+    }
+    void keyPressEvent(QKeyEvent* event) override {
+        m_isNew = false;
+        QLineEdit::keyPressEvent(event);
     }
     void mouseReleaseEvent(QMouseEvent* event) override {
         QLineEdit::mouseReleaseEvent(event);
@@ -67,9 +71,9 @@ protected:
 private:
     bool HoldsPrice() const {
         const QString shown = text();
-        return std::ranges::all_of(shown, [](QChar c) { return QStringLiteral("0123456789.,'/+- ").contains(c); });
+        return std::ranges::all_of(shown, [](QChar c) { return QStringLiteral("0123456789.,'/+-* ").contains(c); });
     }
-    bool m_isNew = false; // since the button went down
+    bool m_isNew = false; // it has the keys, and nothing was typed or clicked there since
 };
 
 // Asks before it takes in what is pasted or dropped.

@@ -39,6 +39,7 @@ protected:
         m_steps = 0;
         m_timer.start(350, this);
         update();
+        if (WindowPeer* field = WindowPeer::Of(m_peer->buddy)) field->Wnd().SetFocus(); // who goes on typing means this number
         m_peer->Step(m_pressed);
     }
     void mouseReleaseEvent(QMouseEvent*) override { Stop(); }

@@ -262,7 +262,10 @@ static HTREEITEM Sibling(TreePeer* peer, HTREEITEM item, int by) {
 
 HTREEITEM CTreeCtrl::GetNextSiblingItem(HTREEITEM item) const { return Sibling(TreeOf(*this), item, 1); }
 bool CTreeCtrl::ItemHasChildren(HTREEITEM item) const { return item && item->childCount(); }
-HTREEITEM CTreeCtrl::GetSelectedItem() const { return TreeOf(*this) ? ItemOf(TreeOf(*this)->Tree()->currentItem()) : nullptr; }
+HTREEITEM CTreeCtrl::GetSelectedItem() const {
+    QTreeWidgetItem* item = TreeOf(*this) ? TreeOf(*this)->Tree()->currentItem() : nullptr;
+    return item && item->isSelected() ? ItemOf(item) : nullptr; // the first one becomes current with the focus, and isn't marked
+}
 
 bool CTreeCtrl::SelectItem(HTREEITEM item) {
     if (!TreeOf(*this)) return false;

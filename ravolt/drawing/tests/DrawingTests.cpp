@@ -600,6 +600,9 @@ TEST_F(Drawings, TheLinesDialogChangesNothingBeforeOk) {
         EXPECT_EQ(Stored(), stored);
         RunDialog(ID_EDIT_LINES, 273, [&](CDialog& dialog) {
             auto& tree = static_cast<CTreeCtrl&>(*dialog.GetDlgItem(1231));
+            tree.SetFocus();
+            drive::Click(dialog, 1105);
+            EXPECT_TRUE(tree.GetRootItem()) << "nothing was chosen";
             drive::Click(dialog, 1063);
             const HTREEITEM group = tree.GetChildItem(tree.GetRootItem());
             EXPECT_EQ(tree.GetItemText(group), "NYSE:XYZ");

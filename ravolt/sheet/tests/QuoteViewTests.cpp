@@ -103,6 +103,12 @@ TEST_F(Sheet, PastedListFillsALineForEachSymbol) {
     EXPECT_THAT(Labels(*sheet), ElementsAre("A", "IBM", "MSFT", "#Oil", "Z"));
     EXPECT_EQ(sheet->CursorLine(), 4);
 
+    sheet->SetCurrentRow(1, false);
+    sheet->SendMessage(WM_KEYDOWN, VK_INSERT);
+    Type(*sheet, "ge");
+    EXPECT_EQ(Labels(*sheet)[size_t(sheet->CursorLine())], "GE") << "its position comes next, and not that of the stock below";
+    sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
+
     std::string longList;
     for (int i = 0; i < 3000; ++i) longList += "WXYZ\n";
     sheet->SetCurrentRow(5, false);
