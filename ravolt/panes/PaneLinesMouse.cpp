@@ -1,4 +1,5 @@
 // Selecting, placing, dragging and typing. A drawing that is dragged or typed in stays in its group, so nothing can lose it.
+#include "platform/ui/include/MDIFrameWnd.h"
 #include "ravolt/base/DynaEditCtrl.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/commands.h"
@@ -75,9 +76,12 @@ const CDataPane* PaneLines::PaneUnderMouse() const {
     return window && under != panes.end() ? under->get() : nullptr;
 }
 
-// Who has gone on to another pane means that.
+// Who has gone on to another pane or chart means that.
 bool PaneLines::IsAtDrawnLine() const {
     const CDataPane* under = PaneUnderMouse();
+    const CWnd *window = m_pane.GetView().GetWnd(), *top = WindowFromPoint(GetCursorPos());
+    const auto* child = top ? dynamic_cast<CMDIChildWnd*>(top->GetParentFrame()) : nullptr;
+    if (child && window && child != window->GetParentFrame()) return false;
     return !under || under == &m_pane || under == s_drawnTo;
 }
 

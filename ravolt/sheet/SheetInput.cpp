@@ -49,13 +49,12 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
     constexpr UINT kCtrlV = 22;
     if (character == kCtrlV) return PasteSymbols();
-    const QuoteRecord* row = m_rows.At(CursorLine());
-    const bool keepsRow = row && row->Kind() != QuoteRowKind::Divider;
+    const bool isFree = !m_rows.At(CursorLine()); // else a symbol for the chart would take a row's place, or a divider's text
     if (character == '#') {
         StopSorting();
-        if (keepsRow) InsertRow("");
+        if (!isFree) InsertRow("");
         BeginCellEdit("#");
-    } else if (keepsRow)
+    } else if (!isFree)
         Frame().ForwardKeyToToolbar(character);
     else if (BeginsSymbol(character))
         BeginCellEdit(LetterOf(character));
@@ -198,8 +197,10 @@ void EQuoteView::OnEdited(const std::string& text, UINT key) {
     } else if (m_order.field == m_editedField)
         SortRows();
     // What he enters next, for the symbol that he has just typed, must not go to the stock below.
-    const bool stays = key == VK_RETURN && m_rows.QuoteAt(line) && (m_editedField != Snap::Symbol || m_rows.At(line + 1));
+    const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || (m_rows.At(line) && m_rows.At(line + 1)));
     SetCurrentRow(WithoutGap(line + (key == VK_UP ? -1 : stays ? 0 : 1)), false);
+    if (const QuoteRecord* row = CurrentQuote()) // behind the typed one, which is still to be shown
+        Frame().ShowExpressionInToolbar(row->GetExpr(), {.posted = true, .lastDay = row->StoredLastDay()});
 }
 
 // ---- The mouse

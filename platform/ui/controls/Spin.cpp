@@ -42,7 +42,10 @@ protected:
         if (WindowPeer* field = WindowPeer::Of(m_peer->buddy)) field->Wnd().SetFocus(); // who goes on typing means this number
         m_peer->Step(m_pressed);
     }
-    void mouseReleaseEvent(QMouseEvent*) override { Stop(); }
+    void mouseReleaseEvent(QMouseEvent*) override {
+        Stop();
+        if (auto* field = dynamic_cast<EditPeer*>(WindowPeer::Of(m_peer->buddy)); field && field->Line()) field->Line()->selectAll();
+    }
     void changeEvent(QEvent* event) override {
         if (event->type() == QEvent::EnabledChange) Stop();
     }

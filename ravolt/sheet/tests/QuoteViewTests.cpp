@@ -75,14 +75,13 @@ TEST_F(Sheet, TypedTextsBecomeSymbolsDividersAndOneTotal) {
     EXPECT_THAT(Labels(*sheet), ElementsAre("IBM", "#Oil", "XOM", "Subtotal", "Total"));
 
     sheet->SetCurrentRow(1, false);
-    Type(*sheet, "Gas");
     Type(*sheet, "#above");
-    EXPECT_THAT(Labels(*sheet), ElementsAre("IBM", "#Gas", "#above", "XOM", "Subtotal", "Total"));
-    for (int line = 3; line < 6; ++line) { // on symbols and totals: for the expression bar
+    EXPECT_EQ(sheet->CursorLine(), 1) << "the next Delete means it";
+    for (int line = 0; line < 6; ++line) { // for the expression bar
         sheet->SetCurrentRow(line, false);
         Type(*sheet, "ge");
     }
-    EXPECT_THAT(Labels(*sheet), ElementsAre("IBM", "#Gas", "#above", "XOM", "Subtotal", "Total"));
+    EXPECT_THAT(Labels(*sheet), ElementsAre("IBM", "#above", "#Oil", "XOM", "Subtotal", "Total"));
 }
 
 TEST_F(Sheet, TypingFarBelowLeavesAGapUnlessTheRowsAreSorted) {
