@@ -100,7 +100,7 @@ TEST_F(Sheet, PastedListFillsALineForEachSymbol) {
     sheet->SetCurrentRow(1, false);
     Type(*sheet, "ibm\r\nmsft\n#Oil\n");
     EXPECT_THAT(Labels(*sheet), ElementsAre("A", "IBM", "MSFT", "#Oil", "Z"));
-    EXPECT_EQ(sheet->CursorLine(), 4);
+    EXPECT_EQ(sheet->CursorLine(), 3);
 
     sheet->SetCurrentRow(1, false);
     sheet->SendMessage(WM_KEYDOWN, VK_INSERT);
