@@ -64,7 +64,7 @@ void PaneLines::ReleaseSelectedLine() {
 // Nobody means one that he has scrolled away.
 bool PaneLines::IsInSight(const CLine& line) {
     const ChartAxes& axes = Axes();
-    return !line.IsKnownOutOfView(axes) && Overlap(line.Layout(axes).Bounds(), m_pane.GetDataRect());
+    return !line.IsKnownOutOfView(axes) && Overlap(line.Layout(axes).Bounds(), m_pane.GetRect());
 }
 
 const CDataPane* PaneLines::PaneUnderMouse() const {

@@ -535,6 +535,19 @@ TEST_F(Drawings, NotesAreTypedInPlaceAndMinimized) {
     EXPECT_EQ(Count(), 0u);
 }
 
+TEST_F(Drawings, DeleteTakesTheSelectedLineOnlyWhileItIsInSight) {
+    Place(ID_TOOL_LINE);
+    Select(Line());
+    view->ScrollBars(-290);
+    view->UpdateWindow();
+    EXPECT_FALSE(Lines().DeleteSelectedLine());
+    view->ScrollBars(290);
+    view->UpdateWindow();
+    view->InvalidateRect({0, 0, 5, 5}); // as for a trade, which leaves the line alone
+    view->UpdateWindow();
+    EXPECT_TRUE(Lines().DeleteSelectedLine());
+}
+
 TEST_F(Drawings, ANoteIsDraggedFromFivePixelsBesideItsFrame) {
     Place(ID_TOOL_NOTE);
     const CPoint corner = PointOf(Line(), 0), beside = corner + CSize{-8, 6};
