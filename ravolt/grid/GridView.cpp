@@ -327,7 +327,8 @@ void GridView::OnHScroll(UINT code, UINT position, CWnd*) {
 
 // Goes through OnVScroll, which a window with a scrolling of its own overrides.
 BOOL GridView::OnMouseWheel(UINT, short delta, CPoint) {
-    constexpr int kNotch = 120; // touch pads send less
+    constexpr int kNotch = 120;   // touch pads send less
+    if (IsEditing()) return TRUE; // it would end, and the rest of what he writes would be a symbol for the chart
     for (m_wheelRest += delta; m_wheelRest >= kNotch; m_wheelRest -= kNotch) OnVScroll(SB_LINEUP, 0, nullptr);
     for (; m_wheelRest <= -kNotch; m_wheelRest += kNotch) OnVScroll(SB_LINEDOWN, 0, nullptr);
     return TRUE;
