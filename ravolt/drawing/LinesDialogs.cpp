@@ -240,6 +240,8 @@ void CDlgLines::OnRemove() {
         if (each.chart == item.chart && (!item.group || each.group == item.group) && (!item.line || each.line == item.line)) each = {};
     m_tree->DeleteItem(item.handle);
     GotoDlgCtrl(m_tree); // Enter is OK there, and doesn't remove the next one
+    if (const Item next = SelectedItem(); !next.line || next.group != item.group)
+        m_tree->SelectItem(nullptr); // nor a hasty Delete all of another
     if (item.line)
         item.group->Delete(item.line);
     else

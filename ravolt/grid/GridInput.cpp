@@ -20,7 +20,8 @@ void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     }
     switch (key) {
     case VK_ESCAPE:
-        if (IsEditing()) m_editor.SetWindowText(m_textBeforeEdit);
+        if (!IsEditing()) return;
+        m_editor.SetWindowText(m_textBeforeEdit);
         EndEdit();
         return FillWithLines();
     case VK_UP: return m_habits.cursor ? SetCursorLine(std::max(m_cursorLine - 1, 0)) : OnVScroll(SB_LINEUP, 0, nullptr);

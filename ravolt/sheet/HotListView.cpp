@@ -96,6 +96,7 @@ void CHotListView::LoadHotList(const std::string& name) {
     OpenLists();
     UpdateTitle();
     ResetView();
+    m_choosesFirst = !Frame().IsReadingWorkspace();
     Repaint();
     Frame().MarkWorkspaceDirty();
 }
@@ -115,6 +116,7 @@ void CHotListView::OnTopListChanged() {
     UpdateTitle();
     FollowNames();
     LinesChanged();
+    if (LineCount() > 0 && std::exchange(m_choosesFirst, false) && Frame().IsTopView(this) && !Frame().HasTypedSymbol()) SetCursorLine(0);
 }
 
 void CHotListView::FollowNames() {

@@ -48,7 +48,7 @@ void EQuoteView::BindCommands() {
     Bind(ID_SECTOR_LISTS, [this] { OnSectorLists(); }, [] { return Frame().IsReady(); });
 
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
-    Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote(); });
+    Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote() || m_rows.At(CursorLine())->Kind() == QuoteRowKind::Divider; });
     Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, [this] { return CurrentQuote() && CurrentQuote()->MayEditPosition(); });
     Bind(ID_EDIT_COMMENT, [this] { BeginCommentEdit(FirstCommentColumn()); }, [=, this] { return hasRow() && FirstCommentColumn() >= 0; });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=] { return hasRow() && IsCommentField(clickedField()); });

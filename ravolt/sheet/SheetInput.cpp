@@ -49,7 +49,8 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
     constexpr UINT kCtrlV = 22;
     if (character == kCtrlV) return PasteSymbols();
-    const bool isFree = !m_rows.At(CursorLine()); // else a symbol for the chart would take a row's place, or a divider's text
+    // Else a symbol for the chart would take a row's place, or a divider's text.
+    const bool isFree = !m_rows.At(CursorLine()) || m_rows.At(CursorLine())->Label() == "#";
     if (character == '#') {
         StopSorting();
         if (!isFree) InsertRow("");

@@ -218,9 +218,8 @@ void MdiArea::KeepFilled(CSize before, CSize now) {
     QRegion free(area);
     for (const CMDIChildWnd* frame : inside) free -= ToQt(RestoredPlace(frame));
     if (!free.isEmpty()) return;
-    const auto fitted = [](int edge, int from, int to) {
-        return (edge * to + from / 2) / from;
-    }; // cut off, they would wander with each change
+    // Cut off, the edges would wander with each change.
+    const auto fitted = [](int edge, int from, int to) { return (edge * to + from / 2) / from; };
     for (CMDIChildWnd* frame : inside) {
         const CRect old = RestoredPlace(frame);
         const CRect place(fitted(old.left, before.cx, now.cx), fitted(old.top, before.cy, now.cy), fitted(old.right, before.cx, now.cx),

@@ -621,7 +621,7 @@ TEST_F(Drawings, TheLinesDialogChangesNothingBeforeOk) {
             EXPECT_EQ(tree.GetItemText(group), "NYSE:XYZ");
             tree.SelectItem(tree.GetChildItem(group));
             drive::Click(dialog, 1105);
-            tree.SelectItem(tree.GetChildItem(group));
+            EXPECT_EQ(tree.GetSelectedItem(), tree.GetChildItem(group));
             drive::OnNextDialog(1705, [](CDialog& levels) {
                 drive::Set(levels, ControlOf(2, kRatio), "100");
                 drive::Click(levels, IDOK);
