@@ -7,11 +7,13 @@
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/tests/FileDialogAnswer.h"
+#include "platform/ui/window/WindowPeer.h"
 #include "tests/support/Pump.h"
 
 #include <QApplication>
 #include <QDir>
 #include <QFileDialog>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMessageBox>
 
@@ -44,7 +46,10 @@ TEST(FileDialog, GivesTheNameWithItsEndingAndTheOptionsBelow) {
         dialog.Panel()->CheckDlgButton(100, 1);
         static_cast<QDialog&>(window).accept();
         EXPECT_TRUE(window.isVisible()); // refused
-        static_cast<QDialog&>(window).accept();
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, QStringLiteral("\r"));
+        QApplication::sendEvent(dialog.Panel()->GetDlgItem(100)->Peer()->Widget(), &enter);
+        EXPECT_FALSE(window.isVisible()) << "Enter saves, from the options too";
+        if (window.isVisible()) window.reject();
     });
     EXPECT_EQ(dialog.DoModal(), IDOK);
     EXPECT_EQ(dialog.GetFileName(), "mine.ftd");

@@ -17,6 +17,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QDialog>
 #include <QFocusEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -377,6 +378,14 @@ static bool IsForeignDecimalPoint(const QWidget& widget, const QKeyEvent& event)
     return number.match(field->text().left(field->hasSelectedText() ? field->selectionStart() : field->cursorPosition())).hasMatch();
 }
 
+// Of a panel in one of the toolkit's dialogs, which else would get neither Tab nor Enter from there.
+static bool IsForDialogAround(const QWidget& control, const QKeyEvent& event) {
+    const int key = event.key();
+    const bool ofDialog =
+        key == Qt::Key_Tab || key == Qt::Key_Backtab || key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape;
+    return ofDialog && event.type() == QEvent::KeyPress && qobject_cast<const QDialog*>(control.window());
+}
+
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     if (QWidget* next = NextWithKeys(*widget)) return QCoreApplication::sendEvent(next, event);
     const bool repeated = IsRepeated(*event);
@@ -392,6 +401,7 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     if (down) m_lastPress = {}; // two clicks with a key between them are no double click
     WindowPeer* peer = WindowPeer::Of(widget);
     if (!peer || (IsForeignPart(*peer, widget) && !peer->IsBlocked())) return down && latin && PressLatinLetter(*widget, *event, latin);
+    if (IsForDialogAround(*widget, *event)) return QCoreApplication::sendEvent(widget->window(), event), true;
     event->accept();
     if (peer->IsBlocked() || (!down && repeated)) return true;
 
