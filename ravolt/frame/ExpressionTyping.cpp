@@ -242,10 +242,12 @@ bool ExpressionBar::AddsAlert(const MSG& message) {
 
 // The keys stay in the interval box for the next symbol, while these still mean the window, unless he has clicked into the bar since.
 bool ExpressionBar::LeavesToView(const MSG& message) {
-    constexpr UINT kKeys[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_PRIOR, VK_NEXT, VK_HOME, VK_END, VK_DELETE};
+    constexpr UINT kF2 = VK_F1 + 1;
+    constexpr UINT kKeys[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_PRIOR, VK_NEXT, VK_HOME, VK_END, VK_INSERT, VK_DELETE, kF2};
     const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
     const CComboBox* box = IntervalBox();
-    const bool leaves = std::ranges::find(kKeys, message.wParam) != std::end(kKeys) && box && target && box->IsChild(target)
+    const bool copies = message.wParam == VK_INSERT && (IsKeyPressed(VK_SHIFT) || IsKeyPressed(VK_CONTROL)); // or pastes
+    const bool leaves = std::ranges::find(kKeys, message.wParam) != std::end(kKeys) && !copies && box && target && box->IsChild(target)
                         && !box->GetDroppedState() && m_phase != Phase::Clicked && !IsTyping() && Frame().GetTopView();
     if (leaves && m_phase == Phase::Resting) Enter(Phase::InWindow);
     return leaves;

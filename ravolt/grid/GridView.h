@@ -153,7 +153,7 @@ protected:
         GridView& m_view;
         const HWND m_window;
     };
-    bool IsRowInUse() const { return m_rowHolds > 0 || IsEditing() || DraggedLine() >= 0; }
+    bool IsRowInUse() const { return m_rowHolds > 0 || IsEditing() || m_press || DraggedLine() >= 0; }
 
     // ---- Layout files. A load that fails leaves the window as it was.
     virtual void SaveLayout(StreamData&) const {}

@@ -94,7 +94,11 @@ bool PaneLines::DeleteSelectedLine() {
             StopWork();
         return true;
     }
-    CLine* line = m_pSelLine || !m_pLineGroup || !IsAtDrawnLine() ? m_pSelLine : m_pLineGroup->Find(s_drawnLine);
+    CLine *line = m_pSelLine, *drawn = m_pLineGroup ? m_pLineGroup->Find(s_drawnLine) : nullptr;
+    if (drawn && !IsAtDrawnLine())
+        s_drawnLine = 0; // also when that pane is gone, and this one lies under the mouse again
+    else if (!line)
+        line = drawn;
     if (!line || !IsInSight(*line)) return false;
     DeleteLine(*line);
     return true;

@@ -219,8 +219,9 @@ bool QuoteRecord::RecomputePosition() {
     if (!price) price = previousClose;
     if (!price) return false;
     const auto shownDay = ShownDay(*set);
-    const ETime today = shownDay && !IsFund(*set) ? *shownDay : LastWeekday();
-    if (IsFund(*set) && shownDay != today) previousClose.reset(); // its last change is that of a day before
+    ETime today = shownDay && !IsFund(*set) ? *shownDay : LastWeekday();
+    if (priceOf(Snap::Last) == previousClose) today = std::max(today, LastWeekday()); // which has begun without a trade
+    if (IsFund(*set) && shownDay != today) previousClose.reset();                     // its last change is that of a day before
     const bool enteredToday = m_position.date != ETime() && m_position.date >= today;
     const PositionFigures figures(m_position, *price, previousClose, enteredToday);
     return std::exchange(m_figures, figures) != figures;

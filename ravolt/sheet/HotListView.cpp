@@ -93,10 +93,10 @@ bool CHotListView::RefreshView() {
 void CHotListView::LoadHotList(const std::string& name) {
     m_name = name;
     m_list.Close();
-    OpenLists();
-    UpdateTitle();
     ResetView();
-    m_choosesFirst = !Frame().IsReadingWorkspace();
+    m_choosesFirst = true;
+    OpenLists(); // which has the rows at once when it is remembered
+    UpdateTitle();
     Repaint();
     Frame().MarkWorkspaceDirty();
 }
@@ -116,7 +116,13 @@ void CHotListView::OnTopListChanged() {
     UpdateTitle();
     FollowNames();
     LinesChanged();
-    if (LineCount() > 0 && std::exchange(m_choosesFirst, false) && Frame().IsTopView(this) && !Frame().HasTypedSymbol()) SetCursorLine(0);
+    ChooseFirst();
+}
+
+// The frame is there already, so the keys have to mean it.
+void CHotListView::ChooseFirst() {
+    if (LineCount() == 0 || Frame().IsReadingWorkspace() || !std::exchange(m_choosesFirst, false)) return;
+    if (Frame().IsTopView(this) && !Frame().HasTypedSymbol()) SetCursorLine(0);
 }
 
 void CHotListView::FollowNames() {
@@ -130,6 +136,7 @@ void CHotListView::FollowNames() {
 
 void CHotListView::OnSecond() {
     OpenLists();
+    ChooseFirst(); // of a list that came while its workspace was read
     if (m_quotes.HasChanges()) {
         m_quotes.Pump(uint32_t(TickCount64()), [](LiveRow&, const FieldChangeSet&) {});
         LinesChanged();

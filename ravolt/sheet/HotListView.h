@@ -29,6 +29,7 @@ private:
 
     void OpenLists();
     void OnTopListChanged();
+    void ChooseFirst();
     void OnSecond();
     void FollowNames(); // the service sends symbols only
     void UpdateTitle();
@@ -65,5 +66,5 @@ private:
     LiveRows m_quotes{[] {}};
     std::map<std::string, LiveRow> m_names; // by symbol, while they are shown
     bool m_isNew = false, m_shownReady = false;
-    bool m_choosesFirst = false; // of a list that he has just taken, as it comes: the frame is there, so the keys mean it
+    bool m_choosesFirst = false; // as soon as the list is there
 };

@@ -218,8 +218,9 @@ LRESULT EditPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
                 return 0;
             }
         break;
-    case WM_MOUSEWHEEL:
-        if (auto* arrows = dynamic_cast<SpinPeer*>(Of(spin)); arrows && Widget() && Widget()->hasFocus() && int16_t(HIWORD(wParam))) {
+    case WM_MOUSEWHEEL: // what he has typed stays
+        if (auto* arrows = dynamic_cast<SpinPeer*>(Of(spin));
+            arrows && Line() && Line()->hasFocus() && !Line()->isModified() && int16_t(HIWORD(wParam))) {
             arrows->Step(int16_t(HIWORD(wParam)) > 0 ? 1 : -1);
             return TRUE;
         }

@@ -148,8 +148,19 @@ TEST_F(Rows, ProfitOfTodayIsThatOfTheSessionWhichTheQuoteShows) {
               Texts({"0.00", ""}));
 }
 
+constexpr int kYesterday = 19691230, kToday = 19691231; // where no service tells the time
+
+TEST_F(Rows, ADayWithoutATradeHasNoProfitFromTheDayBefore) {
+    ETime yesterday;
+    yesterday.SetYMDFromNumber(kYesterday);
+    const QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 8}, {Q::FIELD_PREVIOUS_CLOSE, 6}, {Q::FIELD_TRADING_DAY, kYesterday}},
+                                 {.shares = 10, .basis = 5, .date = yesterday});
+    EXPECT_EQ(Shown(row, {Field::Profit, Field::ProfitToday}), Texts({"30.00", "30.00"}));
+    Send("AAA", {{Q::FIELD_PREVIOUS_CLOSE, 8}});
+    EXPECT_EQ(Shown(row, {Field::Profit, Field::ProfitToday}), Texts({"30.00", "0.00"}));
+}
+
 TEST_F(Rows, AFundsChangeIsTodaysOnlyWithAValueOfToday) {
-    constexpr int kYesterday = 19691230, kToday = 19691231; // where no service tells the time
     const QuoteRecord& fund =
         Add("FUND", {{Q::FIELD_CATEGORY, 'K'}, {Q::FIELD_LAST, 11}, {Q::FIELD_PREVIOUS_CLOSE, 10.5}, {Q::FIELD_TRADING_DAY, kYesterday}},
             {.shares = 10, .basis = 10});
