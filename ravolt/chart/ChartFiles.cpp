@@ -319,13 +319,17 @@ void ChartFiles::LoadSetAside(StreamData& stream) {
     }
 }
 
+static std::string NameOf(const CStudy& study) { return study.GetTitle() + study.GetInstanceName(0); }
+
 void ChartFiles::ReturnDrawings(std::vector<CDataPane*> panes) {
-    for (const bool sameTitle : {true, false}) // RSI(5) comes before RSI(14), which may only have got another length
+    for (const bool sameName : {true, false}) // RSI(5) comes before RSI(14), which may only have got another length
         std::erase_if(panes, [&](CDataPane* pane) {
             const CStudy* study = StudyBelow(*pane);
-            const auto old = std::ranges::find_if(m_setAside, [&](const SetAside& each) {
-                return study && each.study == study->GetType() && (!sameTitle || each.title == study->GetTitle());
-            });
+            const auto fits = [&](const SetAside& each) { // one with its own expression has other values than the next of its kind
+                return sameName ? each.name == NameOf(*study) : each.name.empty() || study->GetInstanceName(0).empty();
+            };
+            const auto old = std::ranges::find_if(
+                m_setAside, [&](const SetAside& each) { return study && each.study == study->GetType() && fits(each); });
             if (old == m_setAside.end()) return false;
             AddMissingLines(pane->Lines(), old->groups);
             m_setAside.erase(old);
@@ -347,7 +351,7 @@ bool ChartFiles::LoadLayout(StreamData& stream) {
     if (version < kVersionPanes || stream.IsCut()) return false;
     for (const auto& pane : m_view.m_arrPanes)
         if (const CStudy* study = StudyBelow(*pane))
-            m_setAside.push_back({study->GetType(), study->GetTitle(), CopyOf(pane->Lines().GetLineGroups())});
+            m_setAside.push_back({study->GetType(), NameOf(*study), CopyOf(pane->Lines().GetLineGroups())});
     m_view.RemoveStudyPanes(false);
     LoadPanes(stream, version);
     std::vector<CDataPane*> panes;

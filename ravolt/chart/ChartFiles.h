@@ -27,7 +27,7 @@ public:
 private:
     struct SetAside { // drawings whose study the layout lacks
         int study = 0;
-        std::string title; // not kept in files
+        std::string name; // not kept in files
         LineGroups groups;
     };
     void SavePanes(StreamData& stream, bool allLines) const;

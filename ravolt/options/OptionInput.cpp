@@ -11,6 +11,7 @@
 #include "ravolt/options/OptionView.h"
 #include "ravolt/quotes/FieldMenu.h"
 #include "ravolt/quotes/PositionDialog.h"
+#include "ravolt/quotes/SplitSince.h"
 
 constexpr size_t kLongestSymbol = 127;
 
@@ -118,6 +119,11 @@ void EOptionView::EditComment(int column) {
 bool EOptionView::StoreTypedSymbol(const std::string& symbol) {
     const OptionRecord* old = CursorRow();
     SheetRows::Row row = MakeRow(Frame().TranslateSymbol(symbol));
+    if (old && m_settings.IsSideBySide() && row && row->IsQuote() && !SplitSince::IsOption(row->GetExpr())) { // it would have no line
+        MessageBeep();
+        Frame().SetNote(Format("%s is no option.", symbol), this);
+        return false;
+    }
     if (old && old->GetPosition().IsHeld()) {
         const bool mayKeep = row && row->IsQuote();
         const int answer = mayKeep ? AskToKeepPosition(*this, *old, *row) : AgreesToLose(old->NameEntries()) ? IDNO : IDCANCEL;

@@ -68,6 +68,12 @@ std::vector<DlgRow> ChangeEverything(CDialog& dialog) {
     return changed;
 }
 
+void DrawLine(CDataPane& pane) {
+    auto line = CreateLine(nullptr, FindToolCommand(ID_TOOL_LINE)->id);
+    for (int point = 0; point < 2; ++point) line->SetPoint(point, {.tm = ETime::kDay * uint32_t(9000 + point), .pr = 50});
+    pane.Lines().AddLine(std::move(line));
+}
+
 bool HasValues(const CurveStudy& study) {
     double value;
     uint8_t type;
@@ -238,11 +244,20 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
         EXPECT_EQ(map.m_dScale, 1);
         EXPECT_FALSE(has(2));
 
+        if (type == kDataDrivenPaneStudy) {
+            DrawLine(study.GetPane());
+            const std::string path = TempFolder() + "again";
+            StreamData in;
+            ASSERT_TRUE(SaveStream(path, "The layout", [&](StreamData& out) { chart->m_files.SaveLayout(out, false); }));
+            ASSERT_TRUE(in.Open(path, false) && chart->m_files.LoadLayout(in));
+            EXPECT_TRUE(Find(type)->GetPane().Lines().HasLines());
+            Find(type)->GetPane().Lines().ClearLineGroups();
+        }
         drive::OnNextDialog(kind.list->dialog.number, [&](CDialog& list) {
             list.SendMessage(WM_COMMAND, CLineListBox::kRemoveAll);
             drive::Click(list, IDOK);
         });
-        chart->m_studies.EditStudy(study);
+        chart->m_studies.EditStudy(*Find(type));
         EXPECT_TRUE(!Find(type) && chart->m_arrPanes.size() == 1);
     }
 }
@@ -312,12 +327,7 @@ TEST_F(StudyCommands, DrawingsComeBackWithTheStudyThatALayoutLacked) {
         EXPECT_TRUE(in.Open(path, false) && chart->m_files.LoadLayout(in));
     };
     const std::string without = save("without");
-    const auto draw = [](CDataPane& pane) {
-        auto line = CreateLine(nullptr, FindToolCommand(ID_TOOL_LINE)->id);
-        for (int point = 0; point < 2; ++point) line->SetPoint(point, {.tm = ETime::kDay * uint32_t(9000 + point), .pr = 50});
-        pane.Lines().AddLine(std::move(line));
-    };
-    draw(Add(kRsiStudy)->GetPane());
+    DrawLine(Add(kRsiStudy)->GetPane());
     const std::string with = save("with");
     const auto restart = [&] {
         const std::string state = TempFolder() + "state";
@@ -345,7 +355,7 @@ TEST_F(StudyCommands, DrawingsComeBackWithTheStudyThatALayoutLacked) {
 
     Add(kRsiStudy);
     ASSERT_EQ(chart->m_arrPanes.size(), 3u);
-    draw(*chart->m_arrPanes[2]);
+    DrawLine(*chart->m_arrPanes[2]);
     load(save("two"));
     EXPECT_FALSE(chart->m_arrPanes.at(1)->Lines().HasLines());
     EXPECT_TRUE(chart->m_arrPanes.at(2)->Lines().HasLines());
