@@ -130,6 +130,7 @@ void ChartFiles::SaveState(StreamData& stream) const {
         stream.PutLong(m_view.m_expression.StoredLastDay());
         SaveSetAside(stream);
         m_view.m_expression.TickFilter().Save(stream);
+        for (const SetAside& old : m_setAside) stream.PutString(old.name);
     }
     const char sync = m_view.m_scroll.IsTimeSync();
     stream.PutChar(&sync);
@@ -395,6 +396,8 @@ bool ChartFiles::LoadState(StreamData& stream) {
         lastDay = stream.GetLong();
         LoadSetAside(stream);
         if (stream.BytesLeft()) m_view.m_expression.TickFilter().Load(stream);
+        for (SetAside& old : m_setAside)
+            if (stream.BytesLeft()) old.name = stream.GetString();
     }
     if (version >= kVersionTimeSync) {
         char sync = 0;

@@ -27,7 +27,7 @@ public:
 private:
     struct SetAside { // drawings whose study the layout lacks
         int study = 0;
-        std::string name; // not kept in files
+        std::string name; // empty in files of earlier versions
         LineGroups groups;
     };
     void SavePanes(StreamData& stream, bool allLines) const;

@@ -335,9 +335,12 @@ TEST_F(StudyCommands, DrawingsComeBackWithTheStudyThatALayoutLacked) {
         EXPECT_TRUE(SaveStream(state, "The chart", [&](StreamData& out) { chart->SaveState(out); }) && in.Open(state, false));
         chart = static_cast<EChartView*>(charts.OpenDocumentFile("")->Views()[0]);
         EXPECT_TRUE(chart->LoadState(in));
-        Add(kRsiStudy);
     };
-    const std::function<void()> ways[] = {[&] { load(with); }, [&] { Add(kRsiStudy); }, restart};
+    const std::function<void()> ways[] = {[&] { load(with); }, [&] { Add(kRsiStudy); },
+                                          [&] {
+                                              restart();
+                                              Add(kRsiStudy);
+                                          }};
     for (const auto& bring : ways) {
         load(without);
         ASSERT_FALSE(Find(kRsiStudy));
@@ -361,7 +364,13 @@ TEST_F(StudyCommands, DrawingsComeBackWithTheStudyThatALayoutLacked) {
     EXPECT_TRUE(chart->m_arrPanes.at(2)->Lines().HasLines());
 
     InDialog(*Find(kRsiStudy), [](CDialog& dialog) { drive::Set(dialog, kLength, "5"); }); // of the first, which has none
-    load(with);                                                                            // the second's length alone
+    const std::string unlike = save("unlike");
+    load(without);
+    restart();
+    load(unlike);
+    EXPECT_FALSE(chart->m_arrPanes.at(1)->Lines().HasLines());
+    EXPECT_TRUE(chart->m_arrPanes.at(2)->Lines().HasLines());
+    load(with); // the second's length alone
     EXPECT_TRUE(chart->m_arrPanes.at(1)->Lines().HasLines());
 }
 
