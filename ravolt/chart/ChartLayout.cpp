@@ -65,12 +65,6 @@ void EChartView::MeasureLabels() {
     m_sizeLabel.cy -= metrics.tmInternalLeading + std::max(metrics.tmDescent - 2, 0);
 }
 
-int EChartView::PaneAt(CPoint point) const {
-    for (size_t i = 0; i < m_arrPanes.size(); ++i)
-        if (m_arrPanes[i]->ContainsPoint(point)) return int(i);
-    return -1;
-}
-
 // ---- Panes
 
 bool EChartView::AddPane(int curve, bool studyPane, int studyType) {

@@ -46,7 +46,6 @@ public:
     // Panes and painting
     void LayoutPanes(int width, int height);
     void LayoutPanes();
-    int PaneAt(CPoint point) const; // -1: none
     bool AddPane(int curve, bool studyPane, int studyType = 0);
     void RemovePane(CDataPane& pane);
     void RemovePaneAt(int index); // never the price pane

@@ -30,6 +30,12 @@ CDataPane* ChartHost::GetPane(int index) const {
     return index >= 0 && size_t(index) < m_arrPanes.size() ? m_arrPanes[size_t(index)].get() : nullptr;
 }
 
+int ChartHost::PaneAt(CPoint point) const {
+    for (size_t i = 0; i < m_arrPanes.size(); ++i)
+        if (m_arrPanes[i]->ContainsPoint(point)) return int(i);
+    return -1;
+}
+
 bool ChartHost::GetCurveExpr(int index, std::string& text) const {
     text.clear();
     const TRecSetCurve* curve = GetCurve(index);

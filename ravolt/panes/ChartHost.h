@@ -50,6 +50,7 @@ public:
     TRecordSet* GetMainRecordSet() const;
     CDataPane* GetPane(int index) const;
     CDataPane* GetPricePane() const { return GetPane(0); }
+    int PaneAt(CPoint point) const;                        // -1: none
     bool GetCurveExpr(int index, std::string& text) const; // with its interval
 
     void SetNRecsAll();               // after a change of width or spacing

@@ -68,12 +68,12 @@ bool PaneLines::IsInSight(const CLine& line) {
 }
 
 const CDataPane* PaneLines::PaneUnderMouse() const {
-    const CWnd* window = m_pane.GetView().GetWnd();
+    ChartHost& chart = m_pane.GetView();
+    const CWnd* window = chart.GetWnd();
+    if (!window) return nullptr;
     CPoint point = GetCursorPos();
-    if (window) window->ScreenToClient(point);
-    const auto& panes = m_pane.GetView().m_arrPanes;
-    const auto under = std::ranges::find_if(panes, [&](const auto& pane) { return pane->ContainsPoint(point); });
-    return window && under != panes.end() ? under->get() : nullptr;
+    window->ScreenToClient(point);
+    return chart.GetPane(chart.PaneAt(point));
 }
 
 // Who has gone on to another pane or chart means that.
