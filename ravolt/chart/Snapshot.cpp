@@ -14,6 +14,7 @@
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/drawing/Tools.h"
 #include "ravolt/quotes/FieldMenu.h"
 #include "ravolt/quotes/LabelledMenu.h"
 
@@ -202,11 +203,12 @@ BOOL ESnapshot::OnSetCursor(CWnd*, UINT hit, UINT) {
     CPoint point = GetCursorPos();
     ScreenToClient(point);
     const bool sizing = GetCapture() == this ? m_sizedCell >= 0 : EdgeAt(point) >= 0;
-    SetCursor(LoadStandardCursor(hit != HTCLIENT ? IDC_SIZEALL : sizing ? IDC_SIZEWE : IDC_HAND));
+    SetCursor(LoadStandardCursor(hit != HTCLIENT ? IDC_SIZEALL : CurrentTool() ? IDC_ARROW : sizing ? IDC_SIZEWE : IDC_HAND));
     return TRUE;
 }
 
 void ESnapshot::OnLButtonDown(UINT, CPoint point) {
+    if (CurrentTool()) return; // who draws has only met the bar
     m_sizedCell = EdgeAt(point);
     m_movedCell = m_sizedCell < 0 ? CellFromPoint(point) : -1;
     m_tracker.Begin(point);

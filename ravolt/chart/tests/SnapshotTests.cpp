@@ -10,6 +10,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/chart/Snapshot.h"
+#include "ravolt/drawing/Tools.h"
 #include "ravolt/tests/LiveFrame.h"
 #include "ravolt/tests/ScriptedQuotes.h"
 
@@ -45,10 +46,17 @@ TEST_F(SnapshotBar, AChangeRepaintsAndMarksOnlyItsCell) {
 }
 
 TEST_F(SnapshotBar, CellsAreMovedAndSized) {
-    drive::Mouse(bar, "press", bar.GetCellRect(0).CenterPoint());
-    MoveTo(bar.GetCellRect(1).right - 6);
-    MoveTo(bar.GetCellRect(2).right - 6);
-    drive::Mouse(bar, "release", bar.GetCellRect(2).CenterPoint());
+    const auto pull = [&] {
+        drive::Mouse(bar, "press", bar.GetCellRect(0).CenterPoint());
+        MoveTo(bar.GetCellRect(1).right - 6);
+        MoveTo(bar.GetCellRect(2).right - 6);
+        drive::Mouse(bar, "release", bar.GetCellRect(2).CenterPoint());
+    };
+    ChooseTool(ID_TOOL_LINE);
+    pull();
+    ChooseTool(ID_TOOL_POINTER);
+    EXPECT_EQ(Fields(bar), std::vector<FieldId>({Snap::Open, Snap::High, Snap::Low}));
+    pull();
     EXPECT_EQ(Fields(bar), std::vector<FieldId>({Snap::High, Snap::Low, Snap::Open}));
 
     const int edge = bar.GetCellRect(0).right, width = bar.GetClientRect().Width();
