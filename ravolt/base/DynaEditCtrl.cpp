@@ -9,9 +9,11 @@ CDynaEditCtrl::CDynaEditCtrl(std::function<void()> finish) : m_finish(std::move(
     OnReflect(EN_KILLFOCUS, &CDynaEditCtrl::OnLostFocus);
 }
 
-bool CDynaEditCtrl::Create(CPoint at, CWnd* parent, UINT id) {
+bool CDynaEditCtrl::Create(CPoint at, const CRect& room, CWnd* parent, UINT id) {
     constexpr DWORD kStyle = WS_CHILD | WS_VISIBLE | WS_BORDER | ES_MULTILINE | ES_AUTOVSCROLL | ES_AUTOHSCROLL;
-    if (!CEdit::Create(kStyle, {at.x - 2, at.y - 2, at.x + 16, at.y + 24}, parent, id)) return false;
+    m_corner = {at.x - 2, at.y - 2};
+    m_room = room;
+    if (!CEdit::Create(kStyle, {m_corner, CSize(18, 26)}, parent, id)) return false;
     SetFocus();
     return true;
 }
@@ -52,7 +54,9 @@ void CDynaEditCtrl::FitText() {
     const CSelect font(dc, GetFont());
     CRect needed;
     dc.DrawText(text, needed, DT_CALCRECT | DT_NOPREFIX | DT_NOCLIP);
-    SetWindowPos(nullptr, 0, 0, std::max(needed.Width(), m_minWidth) + m_extraWidth, needed.Height() + 4, SWP_NOMOVE | SWP_NOZORDER);
+    const int width = std::max(needed.Width(), m_minWidth) + m_extraWidth;
+    const int left = std::min(m_corner.x, std::max(m_room.right - width, m_room.left));
+    SetWindowPos(nullptr, left, m_corner.y, width, needed.Height() + 4, SWP_NOZORDER);
 }
 
 void CDynaEditCtrl::OnChar(UINT character, UINT repeat, UINT flags) {

@@ -7,7 +7,7 @@ class CDynaEditCtrl : public CEdit {
 public:
     // The user is done, or has turned to something else in this window: the owner reads the text and destroys the field.
     explicit CDynaEditCtrl(std::function<void()> finish);
-    bool Create(CPoint at, CWnd* parent, UINT id);
+    bool Create(CPoint at, const CRect& room, CWnd* parent, UINT id); // a long text moves it left, so that it stays in the room
     void SetEditFont(const LOGFONT& font);
     void SetTextColor(COLORREF color);
     void SetBackColor(COLORREF color);
@@ -21,6 +21,8 @@ private:
     void FitText();
 
     std::function<void()> m_finish;
+    CPoint m_corner;
+    CRect m_room;
     CFont m_font;
     CBrush m_brush;
     COLORREF m_crText = 0, m_crBack = 0xFFFFFF;

@@ -35,7 +35,9 @@ LineDrag::LineDrag(Kind kind, CLine& line, const ChartAxes& axes, CPoint start)
                                           : kind == kDragging ? line.Layout(axes).PointAt(start)
                                                               : kWhole) {
     Restart(start);
-    if (!axes.MoveToBar(m_grabbed, axes.BarAt(start.x))) m_grabbed = line.GetPoint(0);
+    // A long note may stand to the left of its bar.
+    const int aside = line.GetNote() ? ToPixel(axes.PlaceOf(line.GetPoint(0))).x - line.Layout(axes).Area().left : 0;
+    if (!axes.MoveToBar(m_grabbed, axes.BarAt(start.x + aside))) m_grabbed = line.GetPoint(0);
 }
 
 void LineDrag::Restart(CPoint point) {

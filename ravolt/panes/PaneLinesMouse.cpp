@@ -281,7 +281,7 @@ void PaneLines::BeginTextEdit(CLine& note) {
     CWnd* window = m_pane.GetView().GetWnd();
     ReleaseSelectedLine();
     if (!m_pEdit) m_pEdit = std::make_unique<CDynaEditCtrl>([this] { FinishTextEdit(); }); // kept, as it ends inside its own handlers
-    if (!window || !m_pEdit->Create(note.Layout(Axes()).Area().TopLeft(), window, kNoteField)) return;
+    if (!window || !m_pEdit->Create(note.Layout(Axes()).Area().TopLeft(), m_pane.GetRect(), window, kNoteField)) return;
     m_typedNote = &note;
     s_working = this;
     Change(note, [&] { note.SetState(CLine::kBeingTyped); });

@@ -535,6 +535,35 @@ TEST_F(Drawings, NotesAreTypedInPlaceAndMinimized) {
     EXPECT_EQ(Count(), 0u);
 }
 
+TEST_F(Drawings, ALongNoteAtTheRightEdgeCanBeReadAndDragged) {
+    const CRect pane = Axes().Rect();
+    const CPoint start{pane.right - 60, 200};
+    Command(ID_TOOL_NOTE);
+    Click(start);
+    ASSERT_TRUE(NoteField());
+    NoteField()->SetWindowText("Sold half of it before the earnings");
+    CRect field = NoteField()->GetWindowRect();
+    view->ScreenToClient(field);
+    EXPECT_LE(field.right, pane.right);
+    Command(ID_TOOL_POINTER);
+    const auto box = [&] { return Line().Layout(Axes()).Area(); };
+    const CRect written = box();
+    EXPECT_LE(written.right, pane.right);
+    EXPECT_NEAR(PointOf(Line(), 0).x, start.x, 5) << "It stays with its bar";
+
+    const CPoint frame{written.left - 2, written.top + 5};
+    Click(written.CenterPoint());
+    Drag(frame, frame + CSize{-100, 0});
+    EXPECT_NEAR(box().left, written.left - 100, 5);
+    EXPECT_TRUE(ShowsNoTraces());
+    for (int i = 0; i < 16; ++i) {
+        view->ScrollAndRefresh(-5);
+        view->UpdateWindow();
+        EXPECT_TRUE(box().right <= pane.right || box().left >= pane.right) << "It comes into view, or leaves it, whole";
+    }
+    EXPECT_GE(box().left, pane.right);
+}
+
 TEST_F(Drawings, DeleteTakesTheSelectedLineOnlyWhileItIsInSight) {
     Place(ID_TOOL_LINE);
     Select(Line());

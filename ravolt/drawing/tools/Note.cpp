@@ -1,4 +1,5 @@
-// A text in a font of its own, with its top left corner on a bar and a price. Minimized, a small picture stands for it.
+// A text in a font of its own, with its top left corner on a bar and a price, or as far to the left as its end needs. Minimized, a small
+// picture stands for it.
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Edit.h"
@@ -67,7 +68,13 @@ void CTextLine::AddFigures(Figures& figures, const ChartAxes& axes) const {
     if (!axes.CanShow(GetPoint(0).pr)) return;
     if (!m_size) Measure();
     const CPoint corner = ToPixel({axes.XOnSheet(BarOfPoint(0)), axes.Y(GetPoint(0).pr)});
-    figures.SetArea({corner, ShowsPicture() ? CSize{kPictureSide, kPictureSide} : *m_size}, kFrame);
+    CRect area{corner, ShowsPicture() ? CSize{kPictureSide, kPictureSide} : *m_size};
+    if (const CRect pane = axes.Rect(); !ShowsPicture() && area.right + kFrame > pane.right) {
+        figures.FollowView();
+        const int left = pane.left - axes.SheetShift(), right = pane.right - axes.SheetShift();
+        if (area.left < right) area.OffsetRect(std::min(std::max(right - kFrame - area.Width(), left + kFrame) - area.left, 0), 0);
+    }
+    figures.SetArea(area, kFrame);
     if (GetState() == kPlain) return;
 
     // A press on the text types, so the frame is what the user drags.
