@@ -8,6 +8,7 @@
 #include <algorithm>
 
 constexpr UINT kDropScrollTimer = 2, kDropScrollMs = 250;
+constexpr int kSlip = 8;          // of a hand that has just let go of a title
 constexpr uint64_t kAimMs = 1000; // between a hand's last movement and its click
 
 // ---- Keys and the editor
@@ -83,7 +84,8 @@ void GridView::OnMouseMove(UINT flags, CPoint point) {
     if (m_headerDrag) return DragHeader(point.x);
     if (point.y >= LinesTop() && std::exchange(m_pointer, point) != point) m_pointerMoved = TickCount64();
     const int title = InHeader(point) ? m_columns.ColumnAt(point.x) : -1;
-    if (title != m_clickedTitle) m_clickedTitle = -1;
+    const bool hasSlipped = title >= 0 && std::abs(point.x - m_titleRelease) <= kSlip; // onto the next title, behind its edge
+    if (title != m_clickedTitle && !hasSlipped) m_clickedTitle = -1;
     m_hoveredColumn = m_clickedTitle < 0 ? title : -1;
     if (title >= 0) TrackMouseLeave();
     SetTip(*this, title >= 0 ? TitleHint(title) : point.y >= LinesTop() ? CellHint(LineAt(point.y), m_columns.ColumnAt(point.x)) : "");
@@ -108,22 +110,22 @@ void GridView::DragHeader(int x) {
 void GridView::OnLButtonUp(UINT, CPoint point) {
     if (const auto drag = std::exchange(m_headerDrag, {})) {
         ReleaseCapture();
-        if (!drag->resizing && !drag->changed && InHeader(point)) {
-            m_hoveredColumn = -1;
-            m_clickedTitle = drag->column;
-            OnHeaderClick(drag->column);
-        } else
-            OnMouseMove(0, point); // another title may lie under the pointer now
+        m_clickedTitle = InHeader(point) ? m_columns.ColumnAt(point.x) : -1;
+        m_titleRelease = point.x;
+        OnMouseMove(0, point); // another title may lie under the pointer now
+        if (!drag->resizing && !drag->changed && InHeader(point)) OnHeaderClick(drag->column);
         return;
     }
-    if (GetCapture() == this) ReleaseCapture();
     const auto press = std::exchange(m_press, {});
+    if (GetCapture() == this) ReleaseCapture();
     m_topAtClick = m_topLine;
     if (press || m_draggedLine >= 0) EndPress(press ? LineAt(press->y) : LineAt(point.y), point);
 }
 
 void GridView::OnCaptureChanged(CWnd* next) {
-    if (next != this) m_headerDrag.reset();
+    if (next == this) return;
+    m_headerDrag.reset();
+    m_press.reset(); // a dialog has taken the mouse
 }
 
 // In the header a quick second click counts like the first, so that two of them sort descending.

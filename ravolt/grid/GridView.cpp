@@ -82,8 +82,8 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     MarkLine(m_cursorLine, LineState::Damaged);
     CQView::OnActivateView(activate, active, inactive);
     if (activate) Frame().EnableToolbarSymbol(true);
-    const bool speaksAgain = std::exchange(m_wasLeft, !activate) || Frame().IsReadingWorkspace();
-    if (activate && speaksAgain) NameCursorSymbol(true);
+    const bool returns = std::exchange(m_wasLeft, !activate);
+    if (activate && (Frame().IsReadingWorkspace() ? m_cursorIsLatest : returns)) NameCursorSymbol(true);
 }
 
 BOOL GridView::OnHelpInfo(HELPINFO&) {

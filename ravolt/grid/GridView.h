@@ -262,7 +262,7 @@ private:
     CPoint m_pointer;              // over the lines
     uint64_t m_pointerMoved = 0;   // tick count
     int m_hoveredColumn = -1, m_draggedLine = -1, m_dropLine = -1;
-    int m_clickedTitle = -1; // who has just sorted by it means the row with his next key, until the pointer leaves the title
+    int m_clickedTitle = -1, m_titleRelease = 0; // who has just sorted by it, moved or widened it means the row with his next key
     COleDropTarget m_dropTarget;
     CQuoteEdit m_editor;
     std::string m_textBeforeEdit;

@@ -213,15 +213,15 @@ bool QuoteRecord::RecomputePosition() {
     if (!set || !m_position.IsHeld() || !m_position.basis || m_position.isOfOther || HasExpired())
         return std::exchange(m_figures, {}).has_value();
     const auto priceOf = [&](FieldId field) { return PriceInSharesOf(m_position.countedOn, GetExpr(true), *set, field); };
+    const auto last = priceOf(Snap::Last);
     auto previousClose = priceOf(Snap::PreviousClose);
-    auto price = m_position.useBidAsk ? priceOf(m_position.shares < 0 ? Snap::BestAsk : Snap::BestBid) : std::nullopt;
-    if (!price) price = priceOf(Snap::Last);
-    if (!price) price = previousClose;
+    auto price = m_position.useBidAsk ? priceOf(m_position.shares < 0 ? Snap::BestAsk : Snap::BestBid) : last;
+    if (!price) price = last ? last : previousClose;
     if (!price) return false;
     const auto shownDay = ShownDay(*set);
     ETime today = shownDay && !IsFund(*set) ? *shownDay : LastWeekday();
-    if (priceOf(Snap::Last) == previousClose) today = std::max(today, LastWeekday()); // which has begun without a trade
-    if (IsFund(*set) && shownDay != today) previousClose.reset();                     // its last change is that of a day before
+    if (last == previousClose) today = std::max(today, LastWeekday()); // which has begun without a trade
+    if (IsFund(*set) && shownDay != today) previousClose.reset();      // its last change is that of a day before
     const bool enteredToday = m_position.date != ETime() && m_position.date >= today;
     const PositionFigures figures(m_position, *price, previousClose, enteredToday);
     return std::exchange(m_figures, figures) != figures;

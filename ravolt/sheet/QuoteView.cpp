@@ -104,7 +104,7 @@ void EQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     GridView::OnActivateView(activate, active, inactive);
 }
 
-// The windows that always follow the bar have brought its symbol back, and the cursor goes there.
+// The windows that always follow the bar have brought its symbol back. Unless that is the chosen row's, he had typed it since.
 void EQuoteView::FindToolbarSymbol() {
     const auto isLinked = [](const CView* view) {
         const auto* window = dynamic_cast<const CQView*>(view);
@@ -112,8 +112,11 @@ void EQuoteView::FindToolbarSymbol() {
     };
     std::string shown;
     if (std::ranges::none_of(Frame().ChildViews(), isLinked) || !Frame().GetToolbarExpression(shown, false, false)) return;
-    for (int line = 0; line < m_rows.Count(); ++line)
-        if (const QuoteRecord* row = m_rows.QuoteAt(line); row && IsSameSymbol(row->GetExpr(true), shown)) return SetCursorLine(line);
+    const auto isShown = [&](int line) { return m_rows.QuoteAt(line) && IsSameSymbol(m_rows.QuoteAt(line)->GetExpr(true), shown); };
+    int line = CursorLine();
+    if (!IsCursorPlaced()) // as in older files
+        for (line = 0; line < m_rows.Count() && !isShown(line);) ++line;
+    isShown(line) ? SetCursorLine(line) : ChosenHasLeft();
 }
 
 BOOL EQuoteView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {

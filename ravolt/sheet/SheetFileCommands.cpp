@@ -32,8 +32,9 @@ bool EQuoteView::LoadLayout(StreamData& stream) {
 }
 
 SheetState EQuoteView::GetState() const {
-    return {GetLayout(),     m_order,    m_title,      m_hotList.Choice(), TopLine(),
-            m_strip.First(), LinesTop(), LineHeight(), m_listRequest,      m_chains.All()};
+    const int chosen = IsCursorPlaced() && !m_hotList.IsOn() ? CursorLine() : -1; // other rows of a list than its stocks aren't kept
+    return {GetLayout(), m_order,    m_title,      m_hotList.Choice(), TopLine(),     m_strip.First(),
+            chosen,      LinesTop(), LineHeight(), m_listRequest,      m_chains.All()};
 }
 
 void EQuoteView::SaveState(StreamData& stream) const { WriteSheetState(stream, GetState(), m_rows); }
@@ -54,6 +55,10 @@ bool EQuoteView::LoadState(StreamData& stream) {
     ScrollTo(std::min(state.topLine, LastPage()));
     SetHotList(state.hotList);
     ScrollToColumn(state.firstColumn);
+    if (state.chosenLine >= 0) {
+        MoveCursorAlong(state.chosenLine);
+        HoldCursor();
+    }
     RowsChanged();
     return true;
 }

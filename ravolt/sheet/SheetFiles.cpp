@@ -220,6 +220,7 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
             }
         }
         for (const SheetChain& chain : state.chains) stream.PutDWord(chain.countedOn.GetValue());
+        stream.PutLong(state.chosenLine);
     }
     WriteLastSwitches(stream, layout.switches);
 }
@@ -257,6 +258,7 @@ static bool ReadStateBody(StreamData& stream, bool current, SheetState& state, S
         ReadSumColors(stream, layout.colors);
         if (const StreamBlock listRequest(stream); listRequest && stream.BytesLeft()) ReadChains(stream, state);
         for (SheetChain& chain : state.chains) chain.countedOn = stream.GetDWord();
+        state.chosenLine = stream.GetLong(-1);
     }
     ReadLastSwitches(stream, layout.switches);
     return !stream.IsCut();

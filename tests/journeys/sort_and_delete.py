@@ -64,3 +64,11 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.menu("Quote Sheet", "Format", "Auto Size", "Height")
     desk.press("Delete")
     desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}, which it was fitted for")
+
+    chosen = choose(1)
+    title = desk.sees("Net%", inside="Watch List*")
+    edge = title.left + title.width, title.top + title.height // 2
+    desk.drag(edge, (edge[0] + 9, edge[1]))
+    desk.drag((edge[0] + 9, edge[1]), (edge[0] + 9, edge[1]))  # the hand hasn't gone yet
+    desk.press("Delete")
+    desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}, and not without the column that was widened")
