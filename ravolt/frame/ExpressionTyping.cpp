@@ -242,8 +242,9 @@ bool ExpressionBar::AddsAlert(const MSG& message) {
 
 // The keys stay in the interval box for the next symbol, while these still mean the window, unless he has clicked into the bar since.
 bool ExpressionBar::LeavesToView(const MSG& message) {
-    constexpr UINT kF2 = VK_F1 + 1;
-    constexpr UINT kKeys[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_PRIOR, VK_NEXT, VK_HOME, VK_END, VK_INSERT, VK_DELETE, kF2};
+    constexpr UINT kF2 = VK_F1 + 1, kF8 = VK_F1 + 7, kF9 = VK_F1 + 8;
+    constexpr UINT kKeys[] = {VK_UP,  VK_DOWN,   VK_LEFT,   VK_RIGHT, VK_PRIOR, VK_NEXT, VK_HOME,
+                              VK_END, VK_INSERT, VK_DELETE, VK_SPACE, kF2,      kF8,     kF9};
     const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
     const CComboBox* box = IntervalBox();
     const bool copies = message.wParam == VK_INSERT && (IsKeyPressed(VK_SHIFT) || IsKeyPressed(VK_CONTROL)); // or pastes
