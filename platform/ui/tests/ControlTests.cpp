@@ -13,7 +13,9 @@
 
 #include <QAbstractScrollArea>
 #include <QApplication>
+#include <QDropEvent>
 #include <QKeyEvent>
+#include <QMimeData>
 #include <QMouseEvent>
 #include <QPaintEvent>
 #include <QTextBlock>
@@ -287,6 +289,20 @@ TEST_F(Controls, AChoiceTellsInOrder) {
     box.ShowDropDown();
     Press(host, {300, 200});
     EXPECT_FALSE(box.GetDroppedState());
+}
+
+TEST_F(Controls, ADroppedTextReplacesThatOfAChoice) {
+    CComboBox box;
+    ASSERT_TRUE(box.Create(kShown | CBS_DROPDOWN, {10, 10, 160, 200}, &host, 5));
+    box.SetWindowText("MSFT");
+    QMimeData dropped;
+    dropped.setText(QStringLiteral("IBM"));
+    QDragEnterEvent enter({40, 5}, Qt::CopyAction, &dropped, Qt::LeftButton, Qt::NoModifier);
+    QDropEvent drop({40, 5}, Qt::CopyAction, &dropped, Qt::LeftButton, Qt::NoModifier);
+    for (QEvent* event : {static_cast<QEvent*>(&enter), static_cast<QEvent*>(&drop)})
+        QCoreApplication::sendEvent(box.GetEditCtrl()->Peer()->Widget(), event);
+    Type("x");
+    EXPECT_EQ(box.GetWindowText(), "IBMx");
 }
 
 TEST_F(Controls, AChoiceMayGoInItsOwnNotice) {
