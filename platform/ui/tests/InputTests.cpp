@@ -209,6 +209,32 @@ TEST_F(Input, AClickGoesThroughToTheWindowRightBehind) {
     EXPECT_EQ(list.log, (Log{"press 1 5,6", "release 0 5,6"}));
 }
 
+// One that opens by itself sends on what was meant for the window below.
+TEST_F(Input, ADoubleClickStaysOneUnderADialogThatOpens) {
+    struct : CPassiveWnd {
+        BOOL PreTranslateMessage(MSG& message) override {
+            if (message.message == WM_LBUTTONDOWN) ClickBehind(*this, message.pt);
+            return TRUE;
+        }
+    } notice;
+    const QPoint place = widget()->mapToGlobal({5, 5});
+    for (const int clicksBefore : {0, 1}) {
+        Type(widget(), Qt::Key_Delete, "\x7f"); // ends the last double click
+        frame.log.clear();
+        for (int click = 0; click < 2; ++click) {
+            if (click == clicksBefore) {
+                ASSERT_TRUE(static_cast<CWnd&>(notice).Create("", "", WS_POPUP | WS_VISIBLE, {0, 0, 300, 200}, &frame));
+                PumpUntilIdle();
+            }
+            QWidget* hit = click < clicksBefore ? widget() : notice.Peer()->Widget();
+            Mouse(hit, QEvent::MouseButtonPress, hit->mapFromGlobal(place));
+            Mouse(hit, QEvent::MouseButtonRelease, hit->mapFromGlobal(place));
+        }
+        EXPECT_EQ(frame.log, (Log{"press 1 5,5", "release 0 5,5", "double", "release 0 5,5"})) << clicksBefore;
+        notice.DestroyWindow();
+    }
+}
+
 TEST_F(Input, ADragLastsUntilItsButtonIsLetGo) {
     Mouse(widget(), QEvent::MouseButtonPress, {5, 5});
     const uint64_t pressed = LastPress();

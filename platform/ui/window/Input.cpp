@@ -185,6 +185,7 @@ private:
         CPoint at;
         ulong time = 0;
     } m_lastPress;
+    ulong m_pressTime = 0; // of the one that is being handled
     int m_wheelRest = 0;
 };
 
@@ -234,13 +235,19 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     UINT message = press ? first : release ? first + 1 : UINT(WM_MOUSEMOVE);
     bool again = false;
     if (press) {
+        const bool isSentOn = event->source() == Qt::MouseEventSynthesizedByApplication; // by ClickBehind, while its press is handled
+        if (!isSentOn) m_pressTime = event->timestamp();
         const bool goesOn = m_lastPress.button == button && std::abs(m_lastPress.at.x - screen.x) <= 4
                             && std::abs(m_lastPress.at.y - screen.y) <= 4
-                            && event->timestamp() - m_lastPress.time <= ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+                            && m_pressTime - m_lastPress.time <= ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval());
         const HWND top = peer.Wnd().GetTopLevelParent()->m_hWnd;
-        const bool hasOpened = goesOn && m_lastPress.top != top; // by the clicks before, which this one belongs to
+        const bool hasOpened = goesOn && !isSentOn && m_lastPress.top != top; // since the clicks before, which this one belongs to
+        if (hasOpened && button == Qt::LeftButton && LeavesKeys(*widget->window()) && WindowPeer::Of(m_lastPress.window)) {
+            ClickBehind(*peer.Wnd().GetTopLevelParent(), screen); // it has opened by itself
+            return true;
+        }
         again = goesOn && m_lastPress.window == peer.Handle();
-        m_lastPress = {again || hasOpened ? 0 : peer.Handle(), top, button, screen, event->timestamp()};
+        m_lastPress = {again || hasOpened ? 0 : peer.Handle(), top, button, screen, m_pressTime};
         if (hasOpened) return true;
     }
 

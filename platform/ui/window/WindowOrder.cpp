@@ -64,11 +64,12 @@ void ClickBehind(const CWnd& front, CPoint screen) {
     if (!window || !window->geometry().contains(there)) return; // its title bar is the desktop's
     QWidget* child = window->childAt(window->mapFromGlobal(there));
     const QPointer<QWidget> hit = child ? child : window;
+    if (WindowPeer* field = WindowPeer::Of(hit); field && WindowWithKeys() != window)
+        field->Wnd().SetFocus(); // as the desktop would, before the click may open a dialog
     for (const auto& [type, held] : {std::pair(QEvent::MouseButtonPress, Qt::LeftButton), {QEvent::MouseButtonRelease, Qt::NoButton}}) {
         if (!hit) return; // the press has closed it
-        QMouseEvent event(type, hit->mapFromGlobal(there), there, there, Qt::LeftButton, held, QGuiApplication::keyboardModifiers());
+        QMouseEvent event(type, hit->mapFromGlobal(there), there, there, Qt::LeftButton, held, QGuiApplication::keyboardModifiers(),
+                          Qt::MouseEventSynthesizedByApplication);
         QCoreApplication::sendEvent(hit, &event);
     }
-    WindowPeer* field = hit ? WindowPeer::Of(hit) : nullptr;
-    if (field && hit->isVisible() && WindowWithKeys() != hit->window()) field->Wnd().SetFocus(); // as the desktop would
 }
