@@ -227,7 +227,18 @@ bool ExpressionBar::TakesInput(const MSG& message) {
     constexpr UINT kPresses[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_LBUTTONDOWN, WM_NCLBUTTONDOWN, WM_RBUTTONDOWN};
     if (std::ranges::find(kPresses, message.message) != std::end(kPresses)) m_frame.DropNote();
     if (message.message == WM_LBUTTONDOWN || message.message == WM_NCLBUTTONDOWN) NoteClick(CWnd::FromWindowHandle(message.hwnd));
-    return AddsAlert(message) || BeginsOnButton(message) || TakesCommaBack(message);
+    return AddsAlert(message) || BeginsOnButton(message) || TakesCommaBack(message) || OpensSymbols(message);
+}
+
+// Behind half a symbol the arrows would go on from another one, and load it.
+bool ExpressionBar::OpensSymbols(const MSG& message) {
+    constexpr UINT kKeys[] = {VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT};
+    CComboBox* box = SymbolBox();
+    const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
+    const bool isArrow = message.message == WM_KEYDOWN && std::ranges::find(kKeys, message.wParam) != std::end(kKeys);
+    if (!isArrow || m_phase != Phase::Symbol || !target || !box->IsChild(target) || box->GetDroppedState()) return false;
+    box->ShowDropDown(TRUE);
+    return true;
 }
 
 // Behind a typed symbol an alert is meant for that one, also without Enter. A formula has none, so there the key marks the text.

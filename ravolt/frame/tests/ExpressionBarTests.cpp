@@ -127,6 +127,27 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     EXPECT_EQ(frame.Text(kSymbol), "5");
 }
 
+TEST(ExpressionBar, AnArrowBehindHalfASymbolLoadsNoOtherOne) {
+    BarFrame frame;
+    const ListeningView& view = frame.Open();
+    for (const char* symbol : {"AAA", "IBM", "MSFT"}) frame.bar.SymbolBox()->AddString(symbol);
+    frame.bar.Show("XYZ,5", {.apply = true});
+    const std::string before = view.expression;
+    const auto press = [&](const char* key) {
+        drive::Key(key);
+        PumpUntilIdle();
+    };
+    frame.bar.SymbolBox()->SetFocus();
+    frame.Type(kSymbol, "IB");
+    press("Down");
+    EXPECT_EQ(view.expression, before);
+    press("Escape");
+    EXPECT_EQ(view.expression + "|" + frame.Text(kSymbol), before + "|IB");
+    press("Down");
+    press("Return");
+    EXPECT_TRUE(PumpFor(5000, [&] { return view.expression == "IBM"; })) << view.expression;
+}
+
 TEST(ExpressionBar, ForeignLettersAreNeverDroppedFromASymbol) {
     BarFrame frame;
     frame.bar.Show("XYZ,5", {.apply = true});
