@@ -110,7 +110,7 @@ void ChartMouse::OnLButtonDown(UINT flags, CPoint point) {
         if (pane.HandleLButtonDown(flags, point)) {
             m_nPressedPane = m_view.m_nActivePane = i;
             m_view.m_lines.ReleaseSelected(&pane);
-            m_view.m_studies.ReleaseSelected(pane);
+            m_view.m_studies.ReleaseSelected(&pane);
             return;
         }
         if (pane.GetVScale()->HandleLButtonDown(flags, point)) return;
@@ -206,7 +206,7 @@ void ChartMouse::OnRButtonUp(CPoint point) {
         return;
     }
     CDataPane& pane = *m_view.GetPane(index);
-    m_view.m_studies.ReleaseSelected(pane);
+    m_view.m_studies.ReleaseSelected(&pane);
     pane.Studies().SelectStudyAt(point);
     m_view.m_menus.DisplayMenuOf(index, point);
 }

@@ -149,9 +149,9 @@ CStudy* ChartStudies::Selected() const {
     return nullptr;
 }
 
-void ChartStudies::ReleaseSelected(const CDataPane& except) {
+void ChartStudies::ReleaseSelected(const CDataPane* except) {
     for (auto& pane : m_view.m_arrPanes)
-        if (pane.get() != &except) pane->Studies().ClearSelection();
+        if (pane.get() != except) pane->Studies().ClearSelection();
 }
 
 void ChartStudies::EditSelected(bool immediate) {

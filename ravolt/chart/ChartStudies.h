@@ -22,7 +22,7 @@ public:
     // A chart has one selected instance at most
     CStudy* Selected() const;
     bool DeleteSelected(); // false: none is selected
-    void ReleaseSelected(const CDataPane& except);
+    void ReleaseSelected(const CDataPane* except = nullptr);
 
 private:
     CDataPane* PaneFor(const StudyRow& row) const; // null for a study that makes its own

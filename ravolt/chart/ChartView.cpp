@@ -181,6 +181,7 @@ void EChartView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     CQView::OnActivateView(activate, active, inactive);
     if (!activate) {
         m_lines.ReleaseSelected();
+        m_studies.ReleaseSelected();
         return;
     }
     m_expression.ShowInToolbar();

@@ -83,6 +83,7 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     CQView::OnActivateView(activate, active, inactive);
     if (activate) Frame().EnableToolbarSymbol(true);
     const bool returns = std::exchange(m_wasLeft, !activate);
+    if (activate && Frame().IsReadingWorkspace()) FollowLinkedWindows();
     if (activate && (Frame().IsReadingWorkspace() ? m_cursorIsLatest : returns)) NameCursorSymbol(true);
 }
 
@@ -264,6 +265,16 @@ bool GridView::FollowExpression(const std::string& expression) {
     const std::string symbol = Trim(SymbolPart(expression));
     if (!symbol.empty()) m_cursorIsLatest = IsSameSymbol(symbol, SymbolAtCursor().symbol);
     return true;
+}
+
+// They have brought the bar's symbol back. Unless that is the chosen row's, he had typed it since.
+void GridView::FollowLinkedWindows() {
+    const auto isLinked = [this](const CView* view) {
+        const auto* window = dynamic_cast<const CQView*>(view);
+        return window && window != this && window->Link().m_nSymbolLink == kLinkAlways;
+    };
+    if (std::string shown; std::ranges::any_of(Frame().ChildViews(), isLinked) && Frame().GetToolbarExpression(shown, false, false))
+        GridView::FollowExpression(shown); // a montage would go to another stock
 }
 
 void GridView::MoveCursorAlong(int line) {

@@ -113,6 +113,7 @@ protected:
     // What Delete and Ctrl+A mean is one symbol, and the expression bar names it. Whatever moves the cursor or the rows under it leads
     // here. `byUser`: he works with these rows. Else a symbol that he has typed or clicked elsewhere since stays in the bar.
     void NameCursorSymbol(bool byUser);
+    void FollowLinkedWindows(); // after a workspace has been read
     virtual AlarmPreset SymbolAtCursor() const { return {}; }
     // Before that symbol's row is deleted; one out of sight is only shown. Asks when `entries` go with it, and when the expression bar
     // names another symbol, which the user may mean.

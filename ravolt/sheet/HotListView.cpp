@@ -298,6 +298,7 @@ void CHotListView::SaveState(StreamData& stream) const {
         stream.PutShort(fields[column]);
         stream.PutLong(m_shares[column]);
     }
+    stream.PutString(m_chosenSymbol);
 }
 
 bool CHotListView::LoadState(StreamData& stream) {
@@ -316,6 +317,7 @@ bool CHotListView::LoadState(StreamData& stream) {
         fields[column] = stream.GetShort();
         shares[column] = std::clamp(stream.GetLong(), 0, kWholeWidth);
     }
+    const std::string chosen = stream.BytesLeft() ? stream.GetString() : ""; // none in files of earlier versions
     if (stream.IsCut()) return false;
 
     m_firstField = fields[kSymbolColumn] == TopListSet::kTitle ? TopListSet::kTitle : TopListSet::kSymbol;
@@ -326,5 +328,11 @@ bool CHotListView::LoadState(StreamData& stream) {
     SetGridLines(grid);
     LayOutColumns();
     LoadHotList(name);
+    if (!chosen.empty()) {
+        m_choosesFirst = false;
+        m_chosenSymbol = chosen;
+        HoldCursor();
+        OnTopListChanged();
+    }
     return true;
 }

@@ -99,26 +99,6 @@ LRESULT EQuoteView::OnCursorTime(WPARAM, LPARAM time) {
     return 1;
 }
 
-void EQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
-    if (activate && Frame().IsReadingWorkspace()) FindToolbarSymbol();
-    GridView::OnActivateView(activate, active, inactive);
-}
-
-// The windows that always follow the bar have brought its symbol back. Unless that is the chosen row's, he had typed it since.
-void EQuoteView::FindToolbarSymbol() {
-    const auto isLinked = [](const CView* view) {
-        const auto* window = dynamic_cast<const CQView*>(view);
-        return window && window->Link().m_nSymbolLink == kLinkAlways;
-    };
-    std::string shown;
-    if (std::ranges::none_of(Frame().ChildViews(), isLinked) || !Frame().GetToolbarExpression(shown, false, false)) return;
-    const auto isShown = [&](int line) { return m_rows.QuoteAt(line) && IsSameSymbol(m_rows.QuoteAt(line)->GetExpr(true), shown); };
-    int line = CursorLine();
-    if (!IsCursorPlaced()) // as in older files
-        for (line = 0; line < m_rows.Count() && !isShown(line);) ++line;
-    isShown(line) ? SetCursorLine(line) : ChosenHasLeft();
-}
-
 BOOL EQuoteView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
     return GridView::OnCmdMsg(id, code, extra, info) || m_rowCommands.OnCmdMsg(id, code, extra, info);
 }

@@ -50,7 +50,6 @@ public:
     std::string ColumnTitle(int column) const override;
     GridCell Cell(int line, int column) const override;
     BOOL OnCmdMsg(UINT id, int code, void* extra = nullptr, CCmdInfo* info = nullptr) override;
-    void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
     void OnFrameSizeChanged(const WINDOWPOS& place) override;
 
 private:
@@ -60,7 +59,6 @@ private:
     LRESULT OnCursorTime(WPARAM, LPARAM time);
     void ShowChainColumns();
     void UpdateWindowTitle();
-    void FindToolbarSymbol(); // after a workspace has been read
     void ArmUpdateTimer();
     void OnSecond();
     void OnSortTick();

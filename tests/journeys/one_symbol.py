@@ -54,4 +54,11 @@ with Desk() as desk:
     desk.start()
     desk.until(desk.has_quotes, "quotes")
     desk.sees("*:GE,5 --*")
-    means("XYZ", "Watch List")
+    desk.until(lambda: desk.field("Symbol:").text.endswith("GE"), "the charts' symbol in the bar")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *GE")
+    desk.press("Escape")
+    desk.gets_keys("Ravolt *")
+    desk.press("Delete")
+    desk.answer("Delete *WIDE[?]", "y")  # the row that he had chosen
+    means("$INDU", "Watch List")

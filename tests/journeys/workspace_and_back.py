@@ -14,24 +14,9 @@ with Desk() as desk:
 
     desk.until(lambda: desk.find(desk.market.last("BUSY"), inside=CHART), "the last price")
     before = shown()
-
-    def look_away():
-        desk.menu("File", "New", "Workspace")
-        desk.click("Yes", inside="Save Workspace")
-        desk.until(lambda: not desk.windows(), "an empty workspace")
-        desk.menu("File", "*Welcome*")
-
-    look_away()
+    desk.menu("File", "New", "Workspace")
+    desk.click("Yes", inside="Save Workspace")
+    desk.until(lambda: not desk.windows(), "an empty workspace")
+    desk.menu("File", "*Welcome*")
     desk.until(lambda: shown() == before, f"what stood there: {before}")
     desk.until(lambda: desk.find(desk.market.last("BUSY"), inside=CHART), "the last price")
-
-    # The sheet's frame comes back to its row, and the bar to the symbol that he has typed since.
-    desk.click("WIDE", inside="Watch List")
-    desk.sees("*:WIDE,5 --*")
-    desk.type("GE\n")  # which is in no row
-    desk.sees("*:GE,5 --*")
-    look_away()
-    desk.sees("*:GE,5 --*")
-    desk.until(lambda: desk.field("Symbol:").text.endswith("GE"), "the charts' symbol in its box")
-    desk.press("Delete")
-    desk.answer("Delete *WIDE[?]", "n")

@@ -4,6 +4,7 @@
 #include "platform/core/include/Letters.h"
 #include "platform/qt.h"
 #include "platform/ui/controls/SpinPeer.h"
+#include "platform/ui/include/Clipboard.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/LayerMessages.h"
@@ -61,7 +62,8 @@ protected:
     }
     void keyPressEvent(QKeyEvent* event) override {
         m_isNew = false;
-        QLineEdit::keyPressEvent(event);
+        const bool pastesNothing = event->matches(QKeySequence::Paste) && GetCopiedText().empty(); // a picture is copied
+        if (!pastesNothing) QLineEdit::keyPressEvent(event);                                       // else what is marked would go
     }
     void mouseReleaseEvent(QMouseEvent* event) override {
         QLineEdit::mouseReleaseEvent(event);

@@ -13,6 +13,7 @@
 
 #include <QAbstractScrollArea>
 #include <QApplication>
+#include <QClipboard>
 #include <QDropEvent>
 #include <QKeyEvent>
 #include <QMimeData>
@@ -303,6 +304,17 @@ TEST_F(Controls, ADroppedTextReplacesThatOfAChoice) {
         QCoreApplication::sendEvent(box.GetEditCtrl()->Peer()->Widget(), event);
     Type("x");
     EXPECT_EQ(box.GetWindowText(), "IBMx");
+}
+
+TEST_F(Controls, PastingAPictureKeepsWhatIsMarked) {
+    CEdit edit;
+    ASSERT_TRUE(edit.Create(kShown, {10, 10, 160, 40}, &host, 5));
+    edit.SetWindowText("mine");
+    edit.SetSel(0, -1);
+    QApplication::clipboard()->setImage(QImage(2, 2, QImage::Format_RGB32));
+    QKeyEvent paste(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
+    QCoreApplication::sendEvent(edit.Peer()->Widget(), &paste);
+    EXPECT_EQ(edit.GetWindowText(), "mine");
 }
 
 TEST_F(Controls, AChoiceMayGoInItsOwnNotice) {

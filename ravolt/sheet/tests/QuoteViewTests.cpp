@@ -106,7 +106,10 @@ TEST_F(Sheet, PastedListFillsALineForEachSymbol) {
     sheet->SendMessage(WM_KEYDOWN, VK_INSERT);
     Type(*sheet, "ge");
     EXPECT_EQ(Labels(*sheet)[size_t(sheet->CursorLine())], "GE") << "its position comes next, and not that of the stock below";
-    sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
+    Command(ID_EDIT_SYMBOL);
+    sheet->SetDlgItemText(500, "");
+    sheet->SendMessage(WM_KEYDOWN, VK_RETURN);
+    sheet->SendMessage(WM_KEYDOWN, VK_DELETE); // the emptied line
 
     std::string longList;
     for (int i = 0; i < 3000; ++i) longList += "WXYZ\n";
