@@ -205,6 +205,7 @@ BOOL EChartView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
 
 void EChartView::OnExpressionChanged(const std::string& expression, const std::string& symbol, bool ticks) {
     m_bTickChart = ticks;
+    m_studies.ReleaseSelected(); // as the lines: what he clicked before the next symbol isn't what he deletes
     for (auto& pane : m_arrPanes) pane->ChangeExpr(expression, 0, ticks);
     RefreshCursorWindow();
     if (m_pSnapshotBar) m_pSnapshotBar->SetSymbol(symbol);

@@ -352,7 +352,9 @@ void QuoteRecord::SetComment(FieldId field, const std::string& text) {
     if (!IsCommentField(field)) return;
     const size_t place = CommentPlace(field);
     if (place >= m_comments.size()) m_comments.resize(place + 1);
-    m_comments[place] = text;
+    std::string& comment = m_comments[place] = text;
+    std::erase(comment, '\r');
+    std::ranges::replace(comment, '\n', ' '); // of a pasted one; stored it would begin the next comment
 }
 
 void QuoteRecord::SplitComments(const std::string& text, char separator, bool skipEmpty) {

@@ -32,9 +32,8 @@ bool EQuoteView::LoadLayout(StreamData& stream) {
 }
 
 SheetState EQuoteView::GetState() const {
-    const int chosen = IsCursorPlaced() && !m_hotList.IsOn() ? CursorLine() : -1; // other rows of a list than its stocks aren't kept
-    return {GetLayout(), m_order,    m_title,      m_hotList.Choice(), TopLine(),     m_strip.First(),
-            chosen,      LinesTop(), LineHeight(), m_listRequest,      m_chains.All()};
+    return {GetLayout(), m_order,      m_title,       m_hotList.Choice(), TopLine(), m_strip.First(), IsCursorPlaced() ? CursorLine() : -1,
+            LinesTop(),  LineHeight(), m_listRequest, m_chains.All()};
 }
 
 void EQuoteView::SaveState(StreamData& stream) const { WriteSheetState(stream, GetState(), m_rows); }

@@ -193,10 +193,14 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
     const StreamBlock outer(stream), inner(stream);
     WriteColumns(stream, layout);
     std::vector<const QuoteRecord*> written;
-    for (int line = 0; line < rows.Count(); ++line)
-        if (const QuoteRecord* row = rows.At(line);
-            !state.hotList.on || (row && row->IsQuote() && row->HasEntries())) // the list brings the others
-            written.push_back(row);
+    int chosenLine = state.hotList.on ? -1 : state.chosenLine;
+    for (int line = 0; line < rows.Count(); ++line) {
+        const QuoteRecord* row = rows.At(line);
+        const bool isChosen = line == state.chosenLine;
+        if (state.hotList.on && !(row && row->IsQuote() && (row->HasEntries() || isChosen))) continue; // the list brings the others
+        if (isChosen) chosenLine = int(written.size());
+        written.push_back(row);
+    }
     WriteRows(stream, written);
     stream.PutLong(layout.switches.leadingZeros);
     for (const int pixels : {state.headerHeight, layout.standardWidth, state.lineHeight}) stream.PutShort(int16_t(pixels));
@@ -220,7 +224,7 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
             }
         }
         for (const SheetChain& chain : state.chains) stream.PutDWord(chain.countedOn.GetValue());
-        stream.PutLong(state.chosenLine);
+        stream.PutLong(chosenLine);
     }
     WriteLastSwitches(stream, layout.switches);
 }

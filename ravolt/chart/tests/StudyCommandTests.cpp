@@ -314,6 +314,17 @@ TEST_F(StudyCommands, EachPageOfTheWaveCountHasItsOwnDefaults) {
     EXPECT_EQ(kind.list->label(UserDefaults(kind)), "20 - High,Low");
 }
 
+TEST_F(StudyCommands, TheNextSymbolOrWindowLetsGoOfASelectedStudy) {
+    CurveStudy& study = *Add(kMovingAverageStudy);
+    const std::function<void()> ways[] = {[&] { Show("IBM,5"); }, [&] { chart->OnActivateView(FALSE, chart, chart); }};
+    for (const auto& turnAway : ways) {
+        study.GetPane().Studies().Select(study, 0);
+        ASSERT_TRUE(chart->m_studies.Selected());
+        turnAway();
+        EXPECT_FALSE(chart->m_studies.Selected()) << "Delete would take it";
+    }
+}
+
 TEST_F(StudyCommands, DrawingsComeBackWithTheStudyThatALayoutLacked) {
     if (!live) return;
     ASSERT_TRUE(Show("XYZ,5"));

@@ -390,7 +390,7 @@ TEST_F(Rows, AFieldWithoutARuleOfItsOwnIsShownAsANumber) {
 
 TEST_F(Rows, ARecordComesBackFromAFile) {
     QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 11}}, {.shares = -2.5, .basis = 10.0049, .stop = 0, .commission = 1, .multiplier = 10});
-    row.SetComment(Field::Comment3, "third");
+    row.SetComment(Field::Comment3, "the\r\nthird");
     row.m_colors.high = RGB(1, 2, 3);
     Add(QuoteRowKind::Divider).SetComment(Field::Comment, "Banks");
     const std::string path = TempFolder() + "rows";
@@ -409,7 +409,7 @@ TEST_F(Rows, ARecordComesBackFromAFile) {
         loaded->Load(in);
     }
     EXPECT_EQ(Shown(symbol, {Field::Shares, Field::Basis, Field::Stop, Field::Profit, Field::Comment, Field::Comment3}),
-              Texts({"-2.5", "10.0049", "0.00", "-25.88", "", "third"}));
+              Texts({"-2.5", "10.0049", "0.00", "-25.88", "", "the third"}));
     EXPECT_EQ(symbol.m_colors, row.m_colors);
     EXPECT_EQ(divider.Label(), "#Banks");
 }
