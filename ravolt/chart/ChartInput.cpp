@@ -31,6 +31,7 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_CONTROL: OnSetCursor(this, HTCLIENT, 0); return;
     case VK_HOME:
         m_scroll.ScrollToNewest();
+        m_mouse.TrackSoon(); // another bar lies under it
         BroadcastTime(MiddleIndex());
         return;
     case VK_LEFT:
@@ -40,6 +41,7 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
             m_scroll.ScrollPages(step);
         else
             m_scroll.ScrollRecords(step);
+        m_mouse.TrackSoon();
         return;
     case VK_UP:
     case VK_DOWN:
@@ -106,6 +108,7 @@ BOOL EChartView::OnMouseWheel(UINT flags, short delta, CPoint) {
         m_scroll.ScrollPages(steps);
     else
         m_scroll.ScrollRecords(steps);
+    m_mouse.TrackSoon();
     return TRUE;
 }
 
