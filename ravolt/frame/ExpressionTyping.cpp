@@ -232,11 +232,15 @@ bool ExpressionBar::TakesInput(const MSG& message) {
 
 // Behind half a symbol the arrows would go on from another one, and load it.
 bool ExpressionBar::OpensSymbols(const MSG& message) {
-    constexpr UINT kKeys[] = {VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT};
+    constexpr UINT kArrows[] = {VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT};
     CComboBox* box = SymbolBox();
     const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
-    const bool isArrow = message.message == WM_KEYDOWN && std::ranges::find(kKeys, message.wParam) != std::end(kKeys);
-    if (!isArrow || m_phase != Phase::Symbol || !target || !box->IsChild(target) || box->GetDroppedState()) return false;
+    if (message.message != WM_KEYDOWN || m_phase != Phase::Symbol || !target || !box->IsChild(target)) return false;
+    if (box->GetDroppedState()) {
+        if (message.wParam == VK_RETURN && box->GetCurSel() < 0) box->ShowDropDown(FALSE); // nothing is marked: he means what he has typed
+        return false;
+    }
+    if (std::ranges::find(kArrows, message.wParam) == std::end(kArrows)) return false;
     box->ShowDropDown(TRUE);
     return true;
 }

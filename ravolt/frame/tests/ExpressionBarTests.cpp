@@ -146,6 +146,11 @@ TEST(ExpressionBar, AnArrowBehindHalfASymbolLoadsNoOtherOne) {
     press("Down");
     press("Return");
     EXPECT_TRUE(PumpFor(5000, [&] { return view.expression == "IBM"; })) << view.expression;
+    frame.bar.SymbolBox()->SetFocus();
+    frame.Type(kSymbol, "GE"); // which isn't in the list
+    press("Down");
+    press("Return");
+    EXPECT_TRUE(PumpFor(5000, [&] { return view.expression == "GE"; })) << view.expression;
 }
 
 TEST(ExpressionBar, ForeignLettersAreNeverDroppedFromASymbol) {
