@@ -10,6 +10,7 @@
 #include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/IntervalText.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
@@ -242,6 +243,14 @@ bool ExpressionBar::OpensSymbols(const MSG& message) {
     }
     if (std::ranges::find(kArrows, message.wParam) == std::end(kArrows)) return false;
     box->ShowDropDown(TRUE);
+    const std::string typed = box->GetWindowText();
+    const auto fits = [&](int i) { return Upper(GetSymbolWithoutPrefix(box->GetLBText(i))).starts_with(Upper(typed)); };
+    int first = 0;
+    while (first < box->GetCount() && !fits(first)) ++first;
+    if (box->GetCurSel() >= 0 || first == box->GetCount()) return true;
+    box->SetCurSel(first);
+    box->SetWindowText(typed);
+    box->SetEditSel(int(typed.size()), int(typed.size()));
     return true;
 }
 

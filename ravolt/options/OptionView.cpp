@@ -124,11 +124,13 @@ void EOptionView::ChangeSymbol(const std::string& text) {
 }
 
 void EOptionView::ChangeUnderlying(const std::string& text) {
+    EndEdit();
+    m_nextUnderlying = IsRowInUse() ? text : ""; // what he enters in a row's dialog is still to be stored there
+    if (IsRowInUse()) return;
     std::string symbol = Trim(SymbolPart(text));
     const std::string stock = StockOfOption(GetSymbolWithoutPrefix(symbol)), &shown = m_chain.Underlying().GetOpenedExpr();
     if (const std::string underlying = stock.empty() ? FutureOfOption(symbol) : stock; !underlying.empty())
         symbol = IsSameSymbol(underlying, shown) ? shown : underlying;
-    EndEdit();
     m_chain.ChangeUnderlying(symbol, m_settings);
     if (m_pane->ChangeSymbol(symbol)) {
         SetTimer(kRequestTimer, kRequestMs, [this] {
@@ -377,6 +379,7 @@ void EOptionView::RefreshFields(const LiveRow& row, const FieldChangeSet& fields
 }
 
 void EOptionView::OnSecond() {
+    if (!m_nextUnderlying.empty()) ChangeUnderlying(std::string(m_nextUnderlying));
     UpdateTitle();
     if (m_chain.Records().FollowDay()) RefreshLines();
     m_pane->ExpireFlashes();

@@ -187,7 +187,10 @@ void EQuoteView::SortRows() {
     if (m_resortNeeded) return;
     const QuoteRecord* chosen = ChosenRow();
     m_rows.Sort(m_order.field, m_order.ascending);
-    if (chosen) MoveCursorAlong(chosen->m_line);
+    if (chosen)
+        MoveCursorAlong(chosen->m_line);
+    else if (IsCursorPlaced() && m_rows.At(CursorLine()))
+        ChosenHasLeft(); // an emptied line, which has gone
     RefreshLines();
     NameCursorSymbol(false);
 }

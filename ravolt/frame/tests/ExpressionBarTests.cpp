@@ -130,7 +130,7 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
 TEST(ExpressionBar, AnArrowBehindHalfASymbolLoadsNoOtherOne) {
     BarFrame frame;
     const ListeningView& view = frame.Open();
-    for (const char* symbol : {"AAA", "IBM", "MSFT"}) frame.bar.SymbolBox()->AddString(symbol);
+    for (const char* symbol : {"NYSE:AAA", "NYSE:IBM", "MSFT"}) frame.bar.SymbolBox()->AddString(symbol);
     frame.bar.Show("XYZ,5", {.apply = true});
     const std::string before = view.expression;
     const auto press = [&](const char* key) {
@@ -145,7 +145,7 @@ TEST(ExpressionBar, AnArrowBehindHalfASymbolLoadsNoOtherOne) {
     EXPECT_EQ(view.expression + "|" + frame.Text(kSymbol), before + "|IB");
     press("Down");
     press("Return");
-    EXPECT_TRUE(PumpFor(5000, [&] { return view.expression == "IBM"; })) << view.expression;
+    EXPECT_TRUE(PumpFor(5000, [&] { return view.expression == "NYSE:IBM"; })) << view.expression;
     frame.bar.SymbolBox()->SetFocus();
     frame.Type(kSymbol, "GE"); // which isn't in the list
     press("Down");

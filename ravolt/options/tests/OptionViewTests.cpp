@@ -13,6 +13,7 @@
 #include "ravolt/options/OptionCommands.h"
 #include "ravolt/tests/ScriptedQuotes.h"
 #include "ravolt/tests/TestGrid.h"
+#include "tests/support/Pump.h"
 
 #include <gmock/gmock.h>
 
@@ -161,6 +162,20 @@ TEST_F(Montage, ColumnsKeepToTheirSidesAndEachSetItsOwn) {
     EXPECT_EQ(view->Columns()[19].side, OpRecType_Call);
     Choose(&S::detail, S::kBasic);
     EXPECT_EQ(view->ColumnTitle(1), "Rho");
+}
+
+TEST_F(Montage, TheNextUnderlyingWaitsForARowsDialog) {
+    Choose(&S::style, S::kSingle);
+    Quote("O:X 12L47.5", 2.5);
+    Pick(2, Field::Profit);
+    drive::OnNextDialog(220, [&](CDialog& dialog) {
+        view->ChangeUnderlying("IBM");
+        drive::Set(dialog, 1004, "10");
+        drive::Click(dialog, IDOK);
+    });
+    Command(ID_EDIT_POSITION);
+    EXPECT_EQ(view->CursorRow()->GetPosition().shares, 10);
+    EXPECT_TRUE(PumpFor(5000, [&] { return view->Chain().Underlying().GetOpenedExpr() == "IBM"; }));
 }
 
 TEST_F(Montage, SingleTakesCommentsPositionsAndATotalWhichANewChainKeeps) {
