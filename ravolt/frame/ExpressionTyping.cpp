@@ -231,12 +231,12 @@ bool ExpressionBar::TakesInput(const MSG& message) {
     return AddsAlert(message) || BeginsOnButton(message) || TakesCommaBack(message) || OpensSymbols(message);
 }
 
-// Behind half a symbol the arrows would go on from another one, and load it.
+// While the list is closed, the arrows would load one symbol after the other, and not those beside the one that he sees.
 bool ExpressionBar::OpensSymbols(const MSG& message) {
     constexpr UINT kArrows[] = {VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT};
     CComboBox* box = SymbolBox();
     const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
-    if (message.message != WM_KEYDOWN || m_phase != Phase::Symbol || !target || !box->IsChild(target)) return false;
+    if (message.message != WM_KEYDOWN || !target || !box->IsChild(target)) return false;
     if (box->GetDroppedState()) {
         if (message.wParam == VK_RETURN && box->GetCurSel() < 0) box->ShowDropDown(FALSE); // nothing is marked: he means what he has typed
         return false;
@@ -257,6 +257,7 @@ bool ExpressionBar::OpensSymbols(const MSG& message) {
 // Behind a typed symbol an alert is meant for that one, also without Enter. A formula has none, so there the key marks the text.
 bool ExpressionBar::AddsAlert(const MSG& message) {
     const bool isCtrlA = message.message == WM_KEYDOWN && message.wParam == 'A' && IsKeyPressed(VK_CONTROL) && !IsKeyPressed(VK_SHIFT);
+    if (isCtrlA && m_phase == Phase::Clicked) return true; // to mark what his click there has marked
     if (!isCtrlA || !IsTyping() || IsFormula(SymbolBox()->GetWindowText().c_str())) return false;
     if (!IntervalRefusal(IntervalText()).empty()) IntervalBox()->SetWindowText(m_strToolbarInterval); // an alert has none
     OnGo();

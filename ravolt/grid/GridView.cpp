@@ -83,7 +83,7 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     CQView::OnActivateView(activate, active, inactive);
     if (activate) Frame().EnableToolbarSymbol(true);
     const bool returns = std::exchange(m_wasLeft, !activate);
-    if (activate && Frame().IsReadingWorkspace()) FollowLinkedWindows();
+    if (activate && Frame().IsReadingWorkspace() && !m_cursorPlaced) FollowLinkedWindows();
     if (activate && (Frame().IsReadingWorkspace() ? m_cursorIsLatest : returns)) NameCursorSymbol(true);
 }
 

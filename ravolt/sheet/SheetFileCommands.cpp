@@ -32,8 +32,18 @@ bool EQuoteView::LoadLayout(StreamData& stream) {
 }
 
 SheetState EQuoteView::GetState() const {
-    return {GetLayout(), m_order,      m_title,       m_hotList.Choice(), TopLine(), m_strip.First(), IsCursorPlaced() ? CursorLine() : -1,
-            LinesTop(),  LineHeight(), m_listRequest, m_chains.All()};
+    return {.layout = GetLayout(),
+            .order = m_order,
+            .title = m_title,
+            .hotList = m_hotList.Choice(),
+            .topLine = TopLine(),
+            .firstColumn = m_strip.First(),
+            .chosenLine = IsCursorPlaced() ? CursorLine() : -1,
+            .chosenIsLatest = IsCursorLatest(),
+            .headerHeight = LinesTop(),
+            .lineHeight = LineHeight(),
+            .listRequest = m_listRequest,
+            .chains = m_chains.All()};
 }
 
 void EQuoteView::SaveState(StreamData& stream) const { WriteSheetState(stream, GetState(), m_rows); }
@@ -59,6 +69,7 @@ bool EQuoteView::LoadState(StreamData& stream) {
         HoldCursor();
     }
     RowsChanged();
+    if (!state.chosenIsLatest) ChosenHasLeft();
     return true;
 }
 

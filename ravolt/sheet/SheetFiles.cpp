@@ -225,6 +225,7 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
         }
         for (const SheetChain& chain : state.chains) stream.PutDWord(chain.countedOn.GetValue());
         stream.PutLong(chosenLine);
+        stream.PutLong(state.chosenIsLatest);
     }
     WriteLastSwitches(stream, layout.switches);
 }
@@ -263,6 +264,7 @@ static bool ReadStateBody(StreamData& stream, bool current, SheetState& state, S
         if (const StreamBlock listRequest(stream); listRequest && stream.BytesLeft()) ReadChains(stream, state);
         for (SheetChain& chain : state.chains) chain.countedOn = stream.GetDWord();
         state.chosenLine = stream.GetLong(-1);
+        state.chosenIsLatest = stream.GetLong(1) != 0;
     }
     ReadLastSwitches(stream, layout.switches);
     return !stream.IsCut();

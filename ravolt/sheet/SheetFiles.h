@@ -48,6 +48,7 @@ struct SheetState {
     std::string title;
     HotListChoice hotList;
     int topLine = 0, firstColumn = 0, chosenLine = -1;
+    bool chosenIsLatest = true;           // the expression bar named it
     int headerHeight = 0, lineHeight = 0; // written for older readers; they follow from the font
     COptionSymbolSetRequest listRequest;  // the last chain that was asked for
     std::vector<SheetChain> chains;
