@@ -248,9 +248,11 @@ bool ExpressionBar::OpensSymbols(const MSG& message) {
     int first = 0;
     while (first < box->GetCount() && !fits(first)) ++first;
     if (box->GetCurSel() >= 0 || first == box->GetCount()) return true;
+    int start = 0, end = 0;
+    box->GetEditSel(start, end);
     box->SetCurSel(first);
     box->SetWindowText(typed);
-    box->SetEditSel(int(typed.size()), int(typed.size()));
+    box->SetEditSel(start, end);
     return true;
 }
 

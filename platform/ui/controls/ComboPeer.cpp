@@ -80,8 +80,10 @@ public:
         if (m_combo.IsSimple()) return view;
         view->setWindowFlags(Qt::ToolTip | Qt::FramelessWindowHint);
         view->setAttribute(Qt::WA_ShowWithoutActivating);
-        QObject::connect(static_cast<QListView*>(view), &QAbstractItemView::entered,
-                         [this](const QModelIndex& index) { Select(index.row()); });
+        QObject::connect(static_cast<QListView*>(view), &QAbstractItemView::entered, [this](const QModelIndex& index) {
+            const CPoint mouse = GetCursorPos(); // which rests while the list opens or scrolls
+            if (std::exchange(m_combo.mouse, mouse) != mouse) Select(index.row());
+        });
         return view;
     }
     WindowPeer* Listener() const override { return &m_combo; }
@@ -353,6 +355,7 @@ void ComboPeer::Open() {
     const int marked = m_current < 0 && m_edit && !Text().empty() ? m_items->Find(-1, Text(), false) : m_current; // W is Weekly
     list->Select(marked);
     PlaceList();
+    mouse = GetCursorPos();
     m_open = true;
     list->Wnd().ShowWindow(SW_SHOWNA);
     if (m_items->Has(marked)) list->View()->scrollTo(m_items->index(marked));

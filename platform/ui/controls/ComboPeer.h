@@ -48,6 +48,7 @@ public:
     bool keepOpen = false;
     int droppedWidth = 0, itemHeight = 0, fieldHeight = 0, limit = 0;
     CImageList* images = nullptr;
+    CPoint mouse; // as the list opened, or marked what it came to
 
 private:
     class OutsideWatch;

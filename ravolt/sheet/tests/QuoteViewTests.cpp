@@ -220,6 +220,7 @@ TEST_F(Sheet, NoSortTakesTheRowFromUnderTheEditor) {
     sheet->SendMessage(WM_KEYDOWN, VK_RETURN);
     EXPECT_THAT(Labels(*sheet), ElementsAre("B", "A"));
     EXPECT_EQ(Shown(*sheet, 1, Field::Comment), "z");
+    EXPECT_EQ(sheet->CursorLine(), 1) << "the next Delete means it";
 }
 
 TEST_F(Sheet, TheChosenSymbolStaysChosenWhereverItIsSortedTo) {
