@@ -206,6 +206,7 @@ CSize EChartView::LayoutForPaper(const CDC& dc) {
     if (!(points > 0) || points >= kReadable) return window;
     const double growth = kReadable / points;
     const int timeScale = GetTimeScaleHeight();
+    m_letterGrowth = growth;
     m_lfChart.lfHeight = int32_t(std::round(m_lfChart.lfHeight * growth));
     MeasureLabels();
     m_sizeVScale.cx = int32_t(std::ceil(scale.cx * growth)); // also of scales that are as narrow as their labels
@@ -224,6 +225,7 @@ void EChartView::OnPrint(CDC& dc, CPrintInfo&) {
     BarSelection selection = std::exchange(m_selection, {});
     PrintPage(dc, GetDocument() ? GetDocument()->GetTitle() : "", LayoutForPaper(dc), [this](CDC& page) { DrawChart(page); });
     static_cast<ChartSettings&>(*this) = onScreen;
+    m_letterGrowth = 1;
     MeasureLabels();
     m_sizeVScale = scaleOnScreen;
     LayoutPanes();

@@ -88,6 +88,7 @@ public:
 
     // State that panes and scales share while the user works
     CSize m_sizeLabel, m_sizeVScale; // a price in the chart's font; width of the price scales and height of their markers
+    double m_letterGrowth = 1;       // on paper, where those of the screen would be too small
     BarSelection m_selection;
     CHitTesterEllipse m_hitTester;
     int32_t m_nCursorRecord = 0;

@@ -64,15 +64,21 @@ void CTextLine::Measure() const {
     m_size = box.Size();
 }
 
+// As far to the left as its end needs
+static CRect IntoPane(CRect area, const ChartAxes& axes) {
+    const int left = axes.Rect().left - axes.SheetShift(), right = axes.Rect().right - axes.SheetShift();
+    if (area.left < right) area.OffsetRect(std::min(std::max(right - kFrame - area.Width(), left + kFrame) - area.left, 0), 0);
+    return area;
+}
+
 void CTextLine::AddFigures(Figures& figures, const ChartAxes& axes) const {
     if (!axes.CanShow(GetPoint(0).pr)) return;
     if (!m_size) Measure();
     const CPoint corner = ToPixel({axes.XOnSheet(BarOfPoint(0)), axes.Y(GetPoint(0).pr)});
     CRect area{corner, ShowsPicture() ? CSize{kPictureSide, kPictureSide} : *m_size};
-    if (const CRect pane = axes.Rect(); !ShowsPicture() && area.right + kFrame > pane.right) {
+    if (!ShowsPicture() && area.right + kFrame > axes.Rect().right) {
         figures.FollowView();
-        const int left = pane.left - axes.SheetShift(), right = pane.right - axes.SheetShift();
-        if (area.left < right) area.OffsetRect(std::min(std::max(right - kFrame - area.Width(), left + kFrame) - area.left, 0), 0);
+        area = IntoPane(area, axes);
     }
     figures.SetArea(area, kFrame);
     if (GetState() == kPlain) return;
@@ -92,9 +98,19 @@ void CTextLine::DrawFigures(CDC& dc, const ChartAxes& axes, const CRect& paint) 
     dc.SetBkMode(TRANSPARENT);
     if (!dc.IsPrinting()) dc.IntersectClipRect(Layout(axes).Bounds()); // slanted letters would leave traces beside their box
     if (!ShowsPicture()) {
+        CFont onPaper;
+        CRect place = box;
         dc.SelectObject(&m_font);
+        if (const double growth = axes.Pane().GetView().m_letterGrowth; growth != 1) {
+            LOGFONT letters = m_note.font;
+            letters.lfHeight = int32_t(std::round(letters.lfHeight * growth));
+            onPaper.CreateFontIndirect(letters);
+            dc.SelectObject(&onPaper);
+            dc.DrawText(m_note.text, place, kTextFormat | DT_CALCRECT);
+            place = IntoPane(place, axes);
+        }
         dc.SetTextColor(ShownColor(axes, 0));
-        dc.DrawText(m_note.text, box, kTextFormat);
+        dc.DrawText(m_note.text, place, kTextFormat);
     } else if (const CIcon* picture = LoadIcon("minimized-note", kPictureSide)) {
         dc.DrawIcon(box.left, box.top, *picture);
     }
