@@ -88,7 +88,8 @@ private:
     LRESULT OnShowFromClipboard(WPARAM, LPARAM);
     bool TakesCommaBack(const MSG& message);
     bool BeginsOnButton(const MSG& message); // a letter there begins the next symbol, as everywhere
-    bool OpensSymbols(const MSG& message);
+    bool OpensList(const MSG& message);
+    static void MarkSymbol(CComboBox& box); // in its open list
     bool AddsAlert(const MSG& message);
     void NoteClick(const CWnd* target);
     std::string IntervalText() const;

@@ -228,32 +228,36 @@ bool ExpressionBar::TakesInput(const MSG& message) {
     constexpr UINT kPresses[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_LBUTTONDOWN, WM_NCLBUTTONDOWN, WM_RBUTTONDOWN};
     if (std::ranges::find(kPresses, message.message) != std::end(kPresses)) m_frame.DropNote();
     if (message.message == WM_LBUTTONDOWN || message.message == WM_NCLBUTTONDOWN) NoteClick(CWnd::FromWindowHandle(message.hwnd));
-    return AddsAlert(message) || BeginsOnButton(message) || TakesCommaBack(message) || OpensSymbols(message);
+    return AddsAlert(message) || BeginsOnButton(message) || TakesCommaBack(message) || OpensList(message);
 }
 
-// While the list is closed, the arrows would load one symbol after the other, and not those beside the one that he sees.
-bool ExpressionBar::OpensSymbols(const MSG& message) {
+// While the list is closed, the arrows would load one entry after the other, and not those beside the one that he sees.
+bool ExpressionBar::OpensList(const MSG& message) {
     constexpr UINT kArrows[] = {VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT};
-    CComboBox* box = SymbolBox();
     const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
-    if (message.message != WM_KEYDOWN || !target || !box->IsChild(target)) return false;
-    if (box->GetDroppedState()) {
-        if (message.wParam == VK_RETURN && box->GetCurSel() < 0) box->ShowDropDown(FALSE); // nothing is marked: he means what he has typed
+    const bool atSymbol = target && SymbolBox()->IsChild(target), isHis = IsWriting() || m_phase == Phase::Clicked;
+    if (message.message != WM_KEYDOWN || !target || !(atSymbol || (isHis && IntervalBox()->IsChild(target)))) return false;
+    CComboBox& box = atSymbol ? *SymbolBox() : *IntervalBox();
+    if (box.GetDroppedState()) {
+        if (message.wParam == VK_RETURN && box.GetCurSel() < 0) box.ShowDropDown(FALSE); // nothing is marked: he means what he has typed
         return false;
     }
     if (std::ranges::find(kArrows, message.wParam) == std::end(kArrows)) return false;
-    box->ShowDropDown(TRUE);
-    const std::string typed = box->GetWindowText();
-    const auto fits = [&](int i) { return Upper(GetSymbolWithoutPrefix(box->GetLBText(i))).starts_with(Upper(typed)); };
-    int first = 0;
-    while (first < box->GetCount() && !fits(first)) ++first;
-    if (box->GetCurSel() >= 0 || first == box->GetCount()) return true;
-    int start = 0, end = 0;
-    box->GetEditSel(start, end);
-    box->SetCurSel(first);
-    box->SetWindowText(typed);
-    box->SetEditSel(start, end);
+    box.ShowDropDown(TRUE);
+    if (atSymbol && box.GetCurSel() < 0) MarkSymbol(box);
     return true;
+}
+
+// The entries have their exchange before them, which he doesn't type.
+void ExpressionBar::MarkSymbol(CComboBox& box) {
+    const std::string typed = box.GetWindowText();
+    int first = 0, start = 0, end = 0;
+    while (first < box.GetCount() && !Upper(GetSymbolWithoutPrefix(box.GetLBText(first))).starts_with(Upper(typed))) ++first;
+    if (first == box.GetCount()) return;
+    box.GetEditSel(start, end);
+    box.SetCurSel(first);
+    box.SetWindowText(typed);
+    box.SetEditSel(start, end);
 }
 
 // Behind a typed symbol an alert is meant for that one, also without Enter. A formula has none, so there the key marks the text.
