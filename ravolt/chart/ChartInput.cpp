@@ -2,6 +2,7 @@
 #include "ECommon/Globals.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Activity.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -62,12 +63,6 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     }
 }
 
-// A hand that rests on the mouse
-static bool IsTremor(CPoint way) {
-    constexpr int kMost = 4;
-    return std::abs(way.x) <= kMost && std::abs(way.y) <= kMost;
-}
-
 void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     if (key == VK_CONTROL) OnSetCursor(this, HTCLIENT, 0);
     if (key == VK_DELETE && std::exchange(m_deletes, false)) {
@@ -75,7 +70,12 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
         const CPoint mouse = GetCursorPos();
         const auto before = std::exchange(m_restingMouse, mouse);
         const bool meansMouse = !(before && IsTremor(mouse - *before)) && !CurrentTool() && GetFocus() == this;
-        if (!m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && meansMouse) RemovePaneUnderCursor();
+        const int pane = meansMouse ? PaneInSight() : -1;
+        const bool mayMeanPane = pane > 0 && HasSelectionOutside(*GetPane(pane));
+        if (mayMeanPane ? AgreesToRemovePane() : !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && pane > 0) {
+            m_nActivePane = pane;
+            m_studies.RemoveActivePane();
+        }
     }
     CQView::OnKeyUp(key, repeat, flags);
 }
@@ -87,18 +87,28 @@ void EChartView::OnSetFocus(CWnd* old) {
 
 void EChartView::OnLButtonDown(UINT flags, CPoint point) {
     m_restingMouse.reset();
+    m_pressPlace = PressPlace();
     m_mouse.OnLButtonDown(flags, point);
 }
 
 void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }
 
-void EChartView::RemovePaneUnderCursor() {
-    if (m_mouse.Separators().IsDragged()) return;
-    CPoint point = GetCursorPos();
-    if (const CWnd* top = WindowFromPoint(point); top != this && !IsChild(top)) return; // a dialog hides the pane
-    ScreenToClient(point);
-    m_nActivePane = std::max(PaneAt(point), 0);
-    m_studies.RemoveActivePane();
+// Under the mouse; -1 also while it pulls a separator, and where a dialog hides the pane.
+int EChartView::PaneInSight() const {
+    const CWnd* top = WindowFromPoint(GetCursorPos());
+    return m_mouse.Separators().IsDragged() || (top != this && !IsChild(top)) ? -1 : PaneUnderMouse();
+}
+
+bool EChartView::HasSelectionOutside(const CDataPane& pane) const {
+    return std::ranges::any_of(m_arrPanes, [&](const auto& each) {
+        return each.get() != &pane && (each->Lines().GetSelectedLine() || each->Studies().SelectedStudy());
+    });
+}
+
+bool EChartView::AgreesToRemovePane() {
+    constexpr char kQuestion[] = "Remove this pane? What you have selected in another one stays.";
+    const HWND self = m_hWnd;
+    return AfxMessageBox(kQuestion, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && FromWindowHandle(self);
 }
 
 BOOL EChartView::OnMouseWheel(UINT flags, short delta, CPoint) {

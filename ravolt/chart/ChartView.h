@@ -131,7 +131,9 @@ private:
     void FlushChanges(); // to the panes
     void FlushSoon();
     void NarrowScales(CDC& dc);
-    void RemovePaneUnderCursor();
+    int PaneInSight() const;
+    bool HasSelectionOutside(const CDataPane& pane) const;
+    bool AgreesToRemovePane();
 
     CaptionBarControl *m_pSymbolLinkButton = nullptr, *m_pIntervalLinkButton = nullptr; // the frame's
     std::unique_ptr<ESnapshot> m_pSnapshotBar;

@@ -15,6 +15,7 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/Interruptions.h"
 #include "ravolt/frame/MainFrame.h"
+#include "ravolt/grid/GridView.h"
 #include "ravolt/quotes/LastDay.h"
 
 #include <algorithm>
@@ -261,7 +262,9 @@ void ExpressionBar::Apply() {
     }
     std::ranges::partition(views, [=](const CView* view) { return view == topView; }); // which answers for those that refuse
     TellViews(views, [&](CQView& view) { view.FollowExpression(told); });
-    if (!m_windowsMayOpen) { // they have their own intervals, unless he has typed one
+    if (auto* rows = dynamic_cast<GridView*>(Frame().GetTopView()); std::exchange(m_typedElsewhere, false) && rows)
+        rows->ChosenHasLeft(); // his next Delete may be meant for the list in which he was
+    if (!m_windowsMayOpen) {   // they have their own intervals, unless he has typed one
         const bool hasInterval = (typed.interval && !endsWithComma) || FindTopLevelComma(m_forFirstWindows) != text.npos;
         m_forFirstWindows = hasInterval ? text : text.substr(0, FindTopLevelComma(text));
     } else if (views.empty() && Frame().IsReady())

@@ -113,5 +113,6 @@ private:
     bool m_isReturning = false, m_hasReturned = false; // and no window was clicked since
     bool m_windowsMayOpen = false, m_goesOnTyping = false;
     bool m_hasChosen = false;      // a symbol, since its list opened
+    bool m_typedElsewhere = false; // into the alert list, or another window of its own
     std::string m_forFirstWindows; // applied before they may
 };

@@ -206,6 +206,8 @@ void ExpressionBar::ForwardKey(UINT character) {
     const bool isComma = character == ',', atInterval = isComma || (IsDigit(character) && !SymbolBox()->GetWindowText().empty());
     if (!atInterval && (!BeginsSymbol(character) || !SymbolBox()->IsWindowEnabled())) return;
     CComboBox& box = atInterval ? *IntervalBox() : *SymbolBox();
+    const CWnd* focus = CWnd::GetFocus();
+    m_typedElsewhere = focus && !m_frame.IsChild(focus);
     box.SetFocus();
     Enter(isComma ? Phase::Comma : atInterval ? Phase::Interval : Phase::Symbol);
     (atInterval ? m_typed.interval : m_typed.symbol) = true;

@@ -138,9 +138,14 @@ void GridView::OnRButtonUp(UINT, CPoint point) {
     EndEdit();
     CPoint screen = point;
     ClientToScreen(screen);
-    if (InHeader(point))
+    if (InHeader(point)) {
+        const HWND self = m_hWnd;
         OnHeaderMenu(m_columns.ColumnAt(point.x), screen);
-    else if (point.y >= LinesTop())
+        if (!FromWindowHandle(self)) return;
+        m_clickedTitle = -1; // the next key means it, when the mouse is still there
+        ScreenToClient(point = GetCursorPos());
+        OnMouseMove(0, point);
+    } else if (point.y >= LinesTop())
         OnLineMenu(LineAt(point.y), m_columns.ColumnAt(point.x), screen);
 }
 

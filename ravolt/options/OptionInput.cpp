@@ -144,14 +144,16 @@ void EOptionView::OnTyped(const std::string& text) {
 }
 
 void EOptionView::OnEdited(const std::string& text, UINT key) {
-    const int line = CursorLine();
+    const int side = m_columns.editRecordOpRecType, index = m_lines.RowIndexAt(CursorLine(), side);
     const OptionRecord* row = CursorRow();
     const std::string symbol = Upper(Trim(text));
     if (m_editedField == Snap::Symbol && symbol != (row ? Upper(row->GetExpr()) : "") && !StoreTypedSymbol(symbol)) return;
     RowsChanged();
     Frame().MarkWorkspaceDirty();
-    const int side = m_columns.editRecordOpRecType;
-    const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || RowAt(line + 1, side)); // as in a quote sheet
+    const OptionRecord* typed = m_chain.At(index); // beside a put or call it goes to the line of its strike
+    const bool hasMoved = typed && typed->m_shownLine >= 0 && typed->m_shownLine != CursorLine();
+    const int line = hasMoved ? typed->m_shownLine : CursorLine();
+    const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || hasMoved || RowAt(line + 1, side)); // as in a quote sheet
     MoveCursor(line + (key == VK_UP ? -1 : stays ? 0 : 1), side, false);
 }
 

@@ -1,6 +1,8 @@
 #include "ravolt/panes/ChartHost.h"
 
 #include "client/include/ArkwellClient.h"
+#include "platform/ui/include/Activity.h"
+#include "platform/ui/include/Wnd.h"
 #include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
@@ -34,6 +36,19 @@ int ChartHost::PaneAt(CPoint point) const {
     for (size_t i = 0; i < m_arrPanes.size(); ++i)
         if (m_arrPanes[i]->ContainsPoint(point)) return int(i);
     return -1;
+}
+
+bool IsTremor(CPoint way) {
+    constexpr int kMost = 4;
+    return std::abs(way.x) <= kMost && std::abs(way.y) <= kMost;
+}
+
+int ChartHost::PaneUnderMouse() const {
+    CPoint mouse = GetCursorPos();
+    const CWnd* window = const_cast<ChartHost*>(this)->GetWnd();
+    if (!window || (PressPlace() != m_pressPlace && IsTremor(mouse - PressPlace()))) return -1;
+    window->ScreenToClient(mouse);
+    return PaneAt(mouse);
 }
 
 bool ChartHost::GetCurveExpr(int index, std::string& text) const {

@@ -39,6 +39,8 @@ struct ChartSettings {
     COLORREF TextColor() const;    // a factory colour is readable on every ground
 };
 
+bool IsTremor(CPoint way); // of a hand that rests on the mouse
+
 class ChartHost : public PaneHost, public ChartSettings {
 public:
     ChartHost();
@@ -51,6 +53,7 @@ public:
     CDataPane* GetPane(int index) const;
     CDataPane* GetPricePane() const { return GetPane(0); }
     int PaneAt(CPoint point) const;                        // -1: none
+    int PaneUnderMouse() const;                            // none while it rests where it has clicked something else, such as a dialog's OK
     bool GetCurveExpr(int index, std::string& text) const; // with its interval
 
     void SetNRecsAll();               // after a change of width or spacing
@@ -92,6 +95,7 @@ public:
     BarSelection m_selection;
     CHitTesterEllipse m_hitTester;
     int32_t m_nCursorRecord = 0;
+    CPoint m_pressPlace; // on the screen, of the last press in this chart
     bool m_bTickChart = false;
     bool m_bDragScrolling = false; // painting then leaves out grid and cursor lines
     bool m_bVScaleDragged = false; // since the last click

@@ -78,7 +78,6 @@ private:
     CLineGroup& GroupOf(const std::string& symbol); // made when it is missing
     void Change(CLine& line, const std::function<void()>& change);
     bool IsInSight(const CLine& line);
-    const CDataPane* PaneUnderMouse() const;
     bool IsAtDrawnLine() const;
     void DeleteLine(CLine& line);
     void EditLines(const CLine* line, Scope scope);

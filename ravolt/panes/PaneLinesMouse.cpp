@@ -67,18 +67,9 @@ bool PaneLines::IsInSight(const CLine& line) {
     return !line.IsKnownOutOfView(axes) && Overlap(line.Layout(axes).Bounds(), m_pane.GetRect());
 }
 
-const CDataPane* PaneLines::PaneUnderMouse() const {
-    ChartHost& chart = m_pane.GetView();
-    const CWnd* window = chart.GetWnd();
-    if (!window) return nullptr;
-    CPoint point = GetCursorPos();
-    window->ScreenToClient(point);
-    return chart.GetPane(chart.PaneAt(point));
-}
-
 // Who has gone on to another pane or chart means that.
 bool PaneLines::IsAtDrawnLine() const {
-    const CDataPane* under = PaneUnderMouse();
+    const CDataPane* under = m_pane.GetView().GetPane(m_pane.GetView().PaneUnderMouse());
     const CWnd *window = m_pane.GetView().GetWnd(), *top = WindowFromPoint(GetCursorPos());
     const auto* child = top ? dynamic_cast<CMDIChildWnd*>(top->GetParentFrame()) : nullptr;
     if (child && window && child != window->GetParentFrame()) return false;
@@ -241,7 +232,7 @@ void PaneLines::OnButton(UINT flags, CPoint point, bool released) {
     m_pNewLine->SetState(CLine::kPlain);
     const CLine* line = AddLine(std::move(m_pNewLine));
     s_drawnLine = line ? line->Id() : 0;
-    s_drawnTo = PaneUnderMouse();
+    s_drawnTo = m_pane.GetView().GetPane(m_pane.GetView().PaneUnderMouse());
 }
 
 void PaneLines::EndDrag() {

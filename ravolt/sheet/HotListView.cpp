@@ -299,6 +299,7 @@ void CHotListView::SaveState(StreamData& stream) const {
         stream.PutLong(m_shares[column]);
     }
     stream.PutString(m_chosenSymbol);
+    stream.PutLong(IsCursorLatest());
 }
 
 bool CHotListView::LoadState(StreamData& stream) {
@@ -318,6 +319,7 @@ bool CHotListView::LoadState(StreamData& stream) {
         shares[column] = std::clamp(stream.GetLong(), 0, kWholeWidth);
     }
     const std::string chosen = stream.BytesLeft() ? stream.GetString() : ""; // none in files of earlier versions
+    const bool isLatest = !stream.BytesLeft() || stream.GetLong() != 0;
     if (stream.IsCut()) return false;
 
     m_firstField = fields[kSymbolColumn] == TopListSet::kTitle ? TopListSet::kTitle : TopListSet::kSymbol;
@@ -333,6 +335,7 @@ bool CHotListView::LoadState(StreamData& stream) {
         m_chosenSymbol = chosen;
         HoldCursor();
         OnTopListChanged();
+        if (!isLatest) ChosenHasLeft();
     }
     return true;
 }

@@ -72,6 +72,19 @@ with Desk() as desk:
     desk.answer("Remove all studies, and the lines and notes in their panes?", "n")
     desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
 
+    # A line that was clicked, and the mouse in another pane: he says which he means.
+    desk.click((chart.left + 400, bottom - 30))
+    desk.menu("Studies", "RSI")
+    rsi = desk.sees("RSI*", inside="*MSFT,D --*")
+    bottom = desk.sees("Volume", inside="*MSFT,D --*").top + 120
+    desk.click((chart.left + 400, bottom - 30))
+    desk.hover((chart.left + 400, rsi.top + 30))
+    desk.press("Delete")
+    desk.answer("Remove this pane[?] What you have selected in another one stays.", "y")
+    desk.sees_no("RSI*", inside="*MSFT,D --*")
+    desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
+    bottom = desk.sees("Volume", inside="*MSFT,D --*").top + 120
+
     # The second Delete of a hasty finger means nothing.
     desk.click((chart.left + 400, bottom - 30))
     desk.press("Delete")

@@ -2,6 +2,7 @@
 
 #include "platform/core/include/MsgWnd.h"
 #include "platform/qt.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "platform/ui/window/Input.h"

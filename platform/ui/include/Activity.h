@@ -1,5 +1,7 @@
 // Tells a program that is being used from one that rests.
 #pragma once
+#include "platform/core/include/Geometry.h"
+
 #include <cstdint>
 
 // Grows with keys, clicks and changes of focus, and with each turn in which windows have painted themselves, bars aside. While it stands
@@ -10,6 +12,7 @@ void NoteActivity(); // something else of that kind, such as a command from anot
 // What opens by itself asks both, or it takes what the user's fingers mean for something else.
 uint64_t LastPress(); // of a key or a mouse button, or turn of the wheel, in any window, dialog or menu, or what brought one the keys, as
                       // TickCount64() counts; a button's ends as it is let go
+CPoint PressPlace();  // where on the screen a button went down last
 void NotePress();     // a dialog opens unasked: the user has to see it first
 constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest
 bool IsMenuOpen();

@@ -13,7 +13,6 @@ void StartInput(); // once the toolkit's application object exists
 UINT KeyFromQt(int key, Qt::KeyboardModifiers modifiers, quint32 place); // a place of 0 is unknown
 int KeyToQt(UINT key);
 UINT MouseFlags();
-CPoint PressPlace(); // where on the screen a button went down last
 
 // Runs a message past hooks, filters, the application and PreTranslateMessage from the window up to its frame; true when swallowed.
 bool PreTranslate(MSG& message);
