@@ -230,7 +230,7 @@ bool ExpressionBar::TakesInput(const MSG& message) {
     constexpr UINT kPresses[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_LBUTTONDOWN, WM_NCLBUTTONDOWN, WM_RBUTTONDOWN};
     if (std::ranges::find(kPresses, message.message) != std::end(kPresses)) m_frame.DropNote();
     if (message.message == WM_LBUTTONDOWN || message.message == WM_NCLBUTTONDOWN) NoteClick(CWnd::FromWindowHandle(message.hwnd));
-    return AddsAlert(message) || BeginsOnButton(message) || TakesCommaBack(message) || OpensList(message);
+    return OpensList(message) || AddsAlert(message) || BeginsOnButton(message) || TakesCommaBack(message);
 }
 
 // While the list is closed, the arrows would load one entry after the other, and not those beside the one that he sees.
@@ -241,7 +241,14 @@ bool ExpressionBar::OpensList(const MSG& message) {
     if (message.message != WM_KEYDOWN || !target || !(atSymbol || (isHis && IntervalBox()->IsChild(target)))) return false;
     CComboBox& box = atSymbol ? *SymbolBox() : *IntervalBox();
     if (box.GetDroppedState()) {
-        if (message.wParam == VK_RETURN && box.GetCurSel() < 0) box.ShowDropDown(FALSE); // nothing is marked: he means what he has typed
+        const int marked = box.GetCurSel();
+        const bool takesMarked = marked >= 0 && (message.wParam == VK_TAB || (message.wParam == 'A' && IsKeyPressed(VK_CONTROL)));
+        const std::string text = takesMarked ? box.GetLBText(marked) : "";
+        if (takesMarked || (message.wParam == VK_RETURN && marked < 0)) box.ShowDropDown(FALSE); // else he means what he has typed
+        if (!takesMarked) return false;
+        box.SetWindowText(text);
+        Enter(atSymbol ? Phase::Symbol : Phase::Interval);
+        (atSymbol ? m_typed.symbol : m_typed.interval) = true;
         return false;
     }
     if (std::ranges::find(kArrows, message.wParam) == std::end(kArrows)) return false;

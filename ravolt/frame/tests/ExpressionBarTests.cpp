@@ -147,6 +147,11 @@ TEST(ExpressionBar, AnArrowBehindHalfASymbolLoadsNoOtherOne) {
     press("Return");
     EXPECT_TRUE(PumpFor(5000, [&] { return view.expression == "NYSE:IBM"; })) << view.expression;
     frame.bar.SymbolBox()->SetFocus();
+    frame.Type(kSymbol, "m");
+    press("Down");
+    press("Tab");
+    EXPECT_EQ(frame.Text(kSymbol), "MSFT");
+    frame.bar.SymbolBox()->SetFocus();
     frame.Type(kSymbol, "GE"); // which isn't in the list
     press("Down");
     press("Return");
