@@ -249,6 +249,7 @@ bool GridView::AgreesToLose(const std::string& what) {
 
 bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries) {
     if (!IsCursorInSight()) return RevealCursor(m_cursorLine), false; // he hasn't chosen it anew by that
+    if (m_columns.First() > m_columns.LastUsed()) return ScrollToColumn(0), false;
     const std::string lost = entries.empty() && !m_cursorIsLatest ? symbol : entries;
     if (lost.empty()) return true;
     if (!AgreesToLose(lost)) return false;
