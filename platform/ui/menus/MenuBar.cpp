@@ -1,10 +1,12 @@
 #include "platform/ui/menus/MenuBar.h"
 
 #include "platform/qt.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/window/Input.h"
 
 #include <QCoreApplication>
+#include <QKeyEvent>
 #include <QPointer>
 #include <QResizeEvent>
 #include <QTimer>
@@ -79,6 +81,13 @@ void MenuBar::SetCorner(QWidget* widget) {
     if (widget) widget->show();
     QResizeEvent resized(size(), size());
     QCoreApplication::sendEvent(this, &resized);
+}
+
+// An open menu offers the bar the keys that it doesn't know, and from there they would go on to the frame and its commands.
+void MenuBar::keyPressEvent(QKeyEvent* event) {
+    const bool isMenuOpen = IsMenuOpen();
+    QMenuBar::keyPressEvent(event);
+    if (isMenuOpen) event->accept();
 }
 
 bool MenuBar::OpenByLetter(UINT letter) {

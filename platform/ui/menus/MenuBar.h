@@ -13,6 +13,9 @@ public:
     bool OpenByLetter(UINT letter);  // Alt and the underlined one
     void OpenFirst();
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     void Build();
     void Ended();

@@ -478,6 +478,22 @@ TEST_F(Frames, EscapeTakesTheKeysBackFromTheMenuBar) {
     EXPECT_EQ(CWnd::GetFocus(), view);
 }
 
+TEST_F(Frames, KeysStayInAnOpenMenuOfTheBar) {
+    auto* bar = frame.Peer()->Widget()->findChild<QMenuBar*>();
+    bar->setActiveAction(bar->actions().front());
+    ASSERT_TRUE(PumpFor(5000, [] { return QApplication::activePopupWidget(); }));
+    TakeLog();
+    QWidget* menu = QApplication::activePopupWidget();
+    QKeyEvent command(QEvent::KeyPress, Qt::Key_N, Qt::ControlModifier, QStringLiteral("\x0E"));
+    QCoreApplication::sendEvent(menu, &command);
+    EXPECT_TRUE(TakeLog().empty());
+    QKeyEvent right(QEvent::KeyPress, Qt::Key_Right, Qt::NoModifier);
+    QCoreApplication::sendEvent(menu, &right);
+    EXPECT_TRUE(PumpFor(5000, [menu] { return QApplication::activePopupWidget() && QApplication::activePopupWidget() != menu; }));
+    QApplication::activePopupWidget()->close();
+    PumpUntilIdle();
+}
+
 TEST_F(Frames, BarsDockBesideEachOtherAndComeBackFromTheProfile) {
     CToolBar first, second, third;
     CStatusBar status;
