@@ -28,6 +28,17 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}")
     assert sorted(symbols() + [chosen]) == sorted(before), f"{chosen} was chosen in {before}, and these are left: {symbols()}"
 
+    # Keys are an open menu's. A click beside it closes it and chooses the row.
+    kept = choose(3)
+    desk.menu("Window")
+    desk.sees("Cascade", kind="item")
+    desk.press("Delete")
+    desk.click(symbols()[0], inside="Watch List*")
+    chosen = desk.until(lambda: {desk.field("Symbol:").text}.intersection(symbols()) - {kept}, "the symbol of the row beside the menu").pop()
+    desk.press("Delete")
+    desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}")
+    assert kept in symbols()
+
     # Also behind a symbol for the chart, and what no window takes doesn't stay in the bar.
     chosen = choose(1)
     desk.type("IBM\n")

@@ -44,7 +44,7 @@ void MenuBar::Build() {
     for (QAction* action : actions())
         if (action->menu()) old.push_back(action->menu());
     clear();
-    for (QMenu* popup : old) popup->deleteLater();
+    for (QMenu* popup : old) DropClosedMenu(*popup);
     if (!menu) return;
     m_version = (*menu)->Version();
     int index = 0;

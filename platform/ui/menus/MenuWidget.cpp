@@ -2,6 +2,7 @@
 
 #include "platform/qt.h"
 #include "platform/ui/drawing/PixelImage.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/GdiObjects.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/style/Colors.h"
@@ -13,6 +14,7 @@
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMenuBar>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QPointer>
 #include <QScreen>
@@ -116,6 +118,15 @@ void MenuWidget::keyPressEvent(QKeyEvent* event) {
     QMenu::keyPressEvent(&choose);
 }
 
+// On X11 the toolkit lets a click beside a menu only close it. Elsewhere it also does what a click there does, and traders rely on that.
+void MenuWidget::mousePressEvent(QMouseEvent* event) {
+    const QWidget* opener = parentWidget();
+    while (qobject_cast<const QMenu*>(opener)) opener = opener->parentWidget();
+    const bool counts = !rect().contains(event->pos()) && (event->button() == Qt::LeftButton || event->button() == Qt::RightButton);
+    QMenu::mousePressEvent(event);
+    if (counts && !IsMenuOpen()) PressAgain(*event, opener);
+}
+
 // A menu of the bar stays below it; only from the lower half of the screen it may open upward.
 int MenuWidget::Room() const {
     const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
@@ -197,7 +208,7 @@ int CMenu::TrackPopupMenu(UINT flags, int x, int y, CWnd* owner) {
         x -= size.width() / 2;
     if (flags & TPM_BOTTOMALIGN) y -= size.height();
     const UINT chosen = widget->isEmpty() ? 0 : MenuWidget::IdOf(widget->exec(QPoint(x, y)));
-    if (widget) widget->deleteLater();
+    if (widget) DropClosedMenu(*widget);
     ::SendMessage(window, WM_MENUSELECT, WPARAM(MAKELONG(0, 0xFFFF)));
     ::SendMessage(window, WM_EXITMENULOOP, TRUE);
     if (flags & TPM_RETURNCMD) return int(chosen);

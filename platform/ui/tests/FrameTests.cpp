@@ -17,6 +17,7 @@
 #include <QMenuBar>
 #include <QMouseEvent>
 #include <QRegion>
+#include <QWindow>
 
 #include <gtest/gtest.h>
 
@@ -65,6 +66,10 @@ public:
     }
     void OnLink(UINT id) { s_log.push_back(Format("link %d", id)); }
     void OnDraw(CDC&) override {}
+    void OnLButtonDown(UINT, CPoint) override { pressed = true; }
+    void OnLButtonUp(UINT, CPoint) override {
+        if (std::exchange(pressed, false)) s_log.push_back("clicked " + GetDocument()->GetTitle());
+    }
     void OnInitialUpdate() override {
         s_log.push_back("first update");
         CView::OnInitialUpdate();
@@ -74,6 +79,7 @@ public:
         CView::OnActivateView(activate, a, b);
     }
     BOOL allowed = TRUE;
+    bool pressed = false;
 };
 
 class TestChild : public CMDIChildWnd { // with a button of its own in the caption
@@ -492,6 +498,30 @@ TEST_F(Frames, KeysStayInAnOpenMenuOfTheBar) {
     EXPECT_TRUE(PumpFor(5000, [menu] { return QApplication::activePopupWidget() && QApplication::activePopupWidget() != menu; }));
     QApplication::activePopupWidget()->close();
     PumpUntilIdle();
+}
+
+TEST_F(Frames, AClickBesideAMenuClosesItAndCounts) {
+    TestView* first = Open("A");
+    Open("B");
+    frame.MDITile();
+    PumpUntilIdle();
+    QWidget* view = first->Peer()->Widget();
+    auto* bar = frame.Peer()->Widget()->findChild<QMenuBar*>();
+    const auto clickBesideMenu = [&](const QWidget* target, QPoint at) {
+        bar->setActiveAction(bar->actions().front());
+        ASSERT_TRUE(PumpFor(5000, [] { return QApplication::activePopupWidget(); }));
+        TakeLog();
+        QWidget* menu = QApplication::activePopupWidget();
+        const QPoint screen = target->mapToGlobal(at);
+        Press(menu, menu->mapFromGlobal(screen));
+        QMouseEvent release(QEvent::MouseButtonRelease, menu->mapFromGlobal(screen), screen, Qt::LeftButton, Qt::NoButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(menu->windowHandle(), &release); // before the program has got to the press
+        PumpUntilIdle();
+        EXPECT_FALSE(QApplication::activePopupWidget());
+    };
+    clickBesideMenu(view, view->rect().bottomRight() - QPoint(5, 5));
+    EXPECT_EQ(TakeLog(), (Log{"idle B", "active A", "clicked A"}));
+    clickBesideMenu(bar, bar->actionGeometry(bar->actions().front()).center()); // it doesn't open again
 }
 
 TEST_F(Frames, BarsDockBesideEachOtherAndComeBackFromTheProfile) {

@@ -48,7 +48,9 @@ CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
 uint32_t s_activity = 0;
 uint64_t s_lastPress = 0;
-QPointer<QObject> s_pressed; // by the mouse; if it goes, nobody may hear of the button's release
+QPointer<QObject> s_pressed;                  // by the mouse; if it goes, nobody may hear of the button's release
+QPointer<QWindow> s_pressedAgain;             // until the press has come there
+std::vector<QPointer<QWidget>> s_closedMenus; // until no button is held
 CPoint s_pressPlace;
 
 // The event that a control's message stands for. Its widget gets it from the default of that message, or never.
@@ -99,9 +101,30 @@ bool HasNoTip(QObject* object) {
     return peer && peer->Widget() == widget && widget->toolTip().isEmpty();
 }
 
+void PostMouse(QWindow& window, const QMouseEvent& event, QEvent::Type type) {
+    const QPoint place = window.mapFromGlobal(event.globalPos());
+    auto* posted =
+        new QMouseEvent(type, place, place, event.screenPos(), event.button(), event.buttons(), event.modifiers(), event.source());
+    posted->setTimestamp(event.timestamp());
+    QCoreApplication::postEvent(&window, posted);
+}
+
+// A quick click's release may be here before the press that was posted anew, and must stay behind it.
+bool OvertakesPress(const QObject& object, const QEvent& event) {
+    if (!s_pressedAgain || !object.isWindowType()) return false;
+    if (event.type() == QEvent::MouseButtonPress && &object == s_pressedAgain) s_pressedAgain.clear();
+    if (event.type() != QEvent::MouseButtonRelease) return false;
+    PostMouse(*s_pressedAgain, static_cast<const QMouseEvent&>(event), event.type());
+    return true;
+}
+
 class InputFilter : public QObject {
 public:
     bool eventFilter(QObject* object, QEvent* event) override {
+        if (event->type() == QEvent::MouseButtonRelease)
+            for (const auto& menu : std::exchange(s_closedMenus, {}))
+                if (menu) menu->deleteLater();
+        if (OvertakesPress(*object, *event)) return true;
         if (IsActivity(event->type())) NoteActivity();
         if (IsPress(event->type())) NotePress();
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) s_pressed = object;
@@ -547,6 +570,23 @@ uint64_t LastPress() {
 }
 CPoint PressPlace() { return s_pressPlace; }
 bool IsMenuOpen() { return QApplication::activePopupWidget(); }
+
+void PressAgain(const QMouseEvent& event, const QWidget* opener) {
+    const QWidget* below = QApplication::widgetAt(event.globalPos());
+    const WindowPeer* peer = WindowPeer::Of(below);
+    if (!peer || peer->IsBlocked() || below == opener) return;
+    if (!below->isActiveWindow()) peer->Wnd().SetActiveWindow(); // the desktop hasn't seen the press
+    s_pressedAgain = below->window()->windowHandle();
+    PostMouse(*s_pressedAgain, event, QEvent::MouseButtonPress);
+}
+
+// The release may still be on its way to the menu's window, and would be lost with that.
+void DropClosedMenu(QWidget& menu) {
+    if (QGuiApplication::mouseButtons())
+        s_closedMenus.emplace_back(&menu);
+    else
+        menu.deleteLater();
+}
 
 const MSG& CurrentMessage() { return s_message; }
 
