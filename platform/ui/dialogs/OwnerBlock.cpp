@@ -172,9 +172,11 @@ void OwnerBlock::GiveKeysBack(const QWidget& dialog) {
 CWnd* DefaultDialogOwner() {
     CWnd* main = AfxGetMainWnd();
     CWnd* active = CWnd::GetActiveWindow();
+    // The desktop may have activated one that leaves the keys, while the question is that of a dialog in which he works.
+    if (active && main && !main->IsWindowEnabled() && LeavesKeys(*active->Peer()->Widget()->window())) active = nullptr;
     for (CWnd* wnd = active; wnd; wnd = wnd->GetOwner())
         if (wnd == main || !main) return active;
-    // No window of ours is in front: the one that blocks the main window, else itself.
+    // No other window of ours is in front: the one that blocks the main window, else itself.
     CWnd* top = main;
     for (bool deeper = top && !top->IsWindowEnabled(); std::exchange(deeper, false);)
         for (QWidget* widget : QApplication::topLevelWidgets())
