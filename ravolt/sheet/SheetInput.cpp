@@ -129,6 +129,7 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
     } else if (!entries.empty() && (!AgreesToLose(entries) || m_rows.At(line) != old))
         return false;
     const bool clears = !row;
+    if (clears && old) StopSorting(); // or the next sort would take the empty line from under him
     if (m_rows.Put(line, std::move(row))) {
         RowsChanged();
         SetCurrentRow(line, true);
