@@ -60,6 +60,8 @@ CDataPane* ChartStudies::PaneFor(const StudyRow& row) const {
 
 void ChartStudies::OnStudyCommand(const StudyRow& row) {
     if (row.type == kCyclesStudy && !Globals().m_bEnableOrvaneCyclesStudy) return;
+    m_view.m_lines.ReleaseSelected(); // the next Delete isn't meant for what he had before
+    ReleaseSelected();
     if (row.where == StudyRow::kOwnPane) {
         const bool multiple = row.type == kStochasticStudy && IsKeyPressed(VK_SHIFT) && IsKeyPressed(VK_CONTROL);
         if (!m_view.AddPane(0, true, multiple ? kMultiStochStudy : row.type)) return;

@@ -6,6 +6,23 @@ TYPED = "IBM\n msft\n AAAA\bB\n XYZ,5\n BUSY,\b\n IBM,DD\b\n ABC\b\b\b\bWIDE,15\
 with Desk() as desk:
     desk.type("IBM,15\n")  # before the first window is there
     desk.click("*IBM,15 --*")
+
+    # A list that opened first while the bar floated opens again in its place.
+    def open_intervals():
+        box = desk.field("Interval:")
+        desk.click((box.left + box.width - 8, box.middle[1]))
+        desk.sees("Weekly", kind="cell")
+        desk.press("Escape")
+
+    grip = desk.field("Symbol:")
+    desk.drag((6, grip.middle[1]), (400, 400))
+    desk.until(lambda: desk.field("Symbol:").top > grip.top + 100, "the floating bar")
+    open_intervals()
+    floating = desk.field("Symbol:")
+    desk.click((floating.left + 100, floating.top - 18), times=2)
+    desk.until(lambda: desk.field("Symbol:").top < grip.top + 100, "the bar in its place")
+    open_intervals()
+
     desk.type(TYPED)
     desk.sees(kind="EChartView", inside="*MSFT,1 --*")
     depth = "*MSFT --*"

@@ -323,7 +323,7 @@ void ComboPeer::Choose(int index) {
 // ---- The open list
 
 CListBox* ComboPeer::List() {
-    if (m_list && m_list->m_hWnd) return m_list.get();
+    if (m_list && m_list->m_hWnd && m_list->Peer()->Widget()) return m_list.get(); // it goes with the window that the box was in then
     m_list = std::make_unique<ComboList>(*this);
     const DWORD common = WS_BORDER | LBS_NOTIFY | (style & CBS_OWNERDRAWVARIABLE ? DWORD(LBS_OWNERDRAWVARIABLE) : 0);
     static_cast<CWnd&>(*m_list).Create("ComboLBox", "", common | (IsSimple() ? WS_CHILD | WS_VISIBLE : WS_POPUP), {0, 0, 10, 10}, &Wnd());

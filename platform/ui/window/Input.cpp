@@ -127,7 +127,10 @@ public:
         if (OvertakesPress(*object, *event)) return true;
         if (IsActivity(event->type())) NoteActivity();
         if (IsPress(event->type())) NotePress();
-        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) s_pressed = object;
+        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) {
+            s_pressed = object;
+            s_pressPlace = ToPoint(static_cast<QMouseEvent*>(event)->globalPos()); // also in a menu
+        }
         if (object->isWidgetType()) NoteOrder(*static_cast<QWidget*>(object), event->type());
         switch (event->type()) {
         case QEvent::MouseButtonPress:
@@ -231,7 +234,6 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     const bool press = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick,
                release = type == QEvent::MouseButtonRelease;
     if (press) {
-        s_pressPlace = screen;
         s_keysLeave.clear();
         LeaveMenuBar(widget);
     }
