@@ -63,6 +63,12 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     }
 }
 
+// A hand that rests on the mouse
+static bool IsTremor(CPoint way) {
+    constexpr int kMost = 4;
+    return std::abs(way.x) <= kMost && std::abs(way.y) <= kMost;
+}
+
 void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     if (key == VK_CONTROL) OnSetCursor(this, HTCLIENT, 0);
     if (key == VK_DELETE && std::exchange(m_deletes, false)) {

@@ -129,7 +129,9 @@ bool EOptionView::StoreTypedSymbol(const std::string& symbol) {
         const int answer = mayKeep ? AskToKeepPosition(*this, *old, *row) : AgreesToLose(old->NameEntries()) ? IDNO : IDCANCEL;
         if (answer == IDCANCEL || CursorRow() != old) return false;
         if (answer == IDYES) row->CopyEntries(*old);
-    }
+    } else if (const std::string entries = old ? old->NameEntries() : "";
+               !entries.empty() && (!AgreesToLose(entries) || CursorRow() != old))
+        return false;
     const int index = old || !m_settings.IsSideBySide() ? m_lines.RowIndexAt(CursorLine(), m_columns.editRecordOpRecType) : -1;
     if (!m_chain.Records().Put(index >= 0 ? index : m_chain.Records().Count(), std::move(row))) MessageBeep();
     return true;
@@ -148,9 +150,9 @@ void EOptionView::OnEdited(const std::string& text, UINT key) {
     const OptionRecord* row = CursorRow();
     const std::string symbol = Upper(Trim(text));
     if (m_editedField == Snap::Symbol && symbol != (row ? Upper(row->GetExpr()) : "") && !StoreTypedSymbol(symbol)) return;
+    const OptionRecord* typed = m_chain.At(index); // beside a put or call it goes to the line of its strike
     RowsChanged();
     Frame().MarkWorkspaceDirty();
-    const OptionRecord* typed = m_chain.At(index); // beside a put or call it goes to the line of its strike
     const bool hasMoved = typed && typed->m_shownLine >= 0 && typed->m_shownLine != CursorLine();
     const int line = hasMoved ? typed->m_shownLine : CursorLine();
     const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || hasMoved || RowAt(line + 1, side)); // as in a quote sheet

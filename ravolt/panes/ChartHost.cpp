@@ -38,15 +38,16 @@ int ChartHost::PaneAt(CPoint point) const {
     return -1;
 }
 
-bool IsTremor(CPoint way) {
-    constexpr int kMost = 4;
-    return std::abs(way.x) <= kMost && std::abs(way.y) <= kMost;
+// The hand goes back to the keys.
+static bool IsNear(CPoint mouse, CPoint clicked) {
+    constexpr int kMost = 30;
+    return std::abs(mouse.x - clicked.x) <= kMost && std::abs(mouse.y - clicked.y) <= kMost;
 }
 
 int ChartHost::PaneUnderMouse() const {
     CPoint mouse = GetCursorPos();
     const CWnd* window = const_cast<ChartHost*>(this)->GetWnd();
-    if (!window || (PressPlace() != m_pressPlace && IsTremor(mouse - PressPlace()))) return -1;
+    if (!window || (PressPlace() != m_pressPlace && IsNear(mouse, PressPlace()))) return -1;
     window->ScreenToClient(mouse);
     return PaneAt(mouse);
 }

@@ -39,8 +39,6 @@ struct ChartSettings {
     COLORREF TextColor() const;    // a factory colour is readable on every ground
 };
 
-bool IsTremor(CPoint way); // of a hand that rests on the mouse
-
 class ChartHost : public PaneHost, public ChartSettings {
 public:
     ChartHost();

@@ -5,6 +5,7 @@
 #include "platform/ui/include/WndTypes.h"
 #include "ravolt/base/ReadableColor.h"
 #include "ravolt/base/commands.h"
+#include "ravolt/panes/DataPane.h"
 #include "ravolt/panes/PieceLayout.h"
 
 #include <algorithm>
@@ -189,17 +190,19 @@ bool CLine::MoveAll(const ChartAxes& axes, BarIndex bars, const std::function<do
     return !bars || m_traits.keepsShape || Derive(axes);
 }
 
-// To the next whole hundredth. Counted as such, as 10.01 is a little less than 1001 of them.
-static double Nudged(double price, int steps) {
+// To the next whole step. Counted as such, as 10.01 is a little less than 1001 hundredths.
+static double Nudged(double price, int steps, double perPoint) {
     constexpr double kSlack = 1e-6;
     if (steps == 0) return price;
-    return ((steps > 0 ? std::floor(price * 100 + kSlack) : std::ceil(price * 100 - kSlack)) + steps) / 100;
+    return ((steps > 0 ? std::floor(price * perPoint + kSlack) : std::ceil(price * perPoint - kSlack)) + steps) / perPoint;
 }
 
 bool CLine::OnArrowKey(const ChartAxes& axes, UINT key) {
     const int bars = (key == VK_RIGHT) - (key == VK_LEFT), steps = (key == VK_UP) - (key == VK_DOWN);
     if (!m_traits.straight || !(bars || steps)) return false;
-    (void)MoveAll(axes, bars, [&](double price) { return Nudged(price, steps); }); // at the end of the scale the key does nothing
+    // By cents, or a currency's smaller steps: whole cents would flatten its lines.
+    const double perPoint = std::max(100.0, std::round(1 / PriceTypeFactor(axes.Pane().GetVScale()->GetPriceType())));
+    (void)MoveAll(axes, bars, [&](double price) { return Nudged(price, steps, perPoint); }); // at the end of the scale the key does nothing
     return true;
 }
 

@@ -439,6 +439,20 @@ TEST_F(Drawings, ArrowKeysMoveTheSelectedLineByCents) {
     EXPECT_EQ(At(Line().GetPoint(0)), (BarAndPrice{bar - 1, 10.98}));
 }
 
+TEST_F(Drawings, ArrowKeysKeepTheSlopeOfALineOnACurrency) {
+    Prefs().Read();
+    records.priceType = kPriceDecimal4;
+    view->RefreshPanes(true);
+    view->UpdateWindow();
+    Place(ID_TOOL_LINE);
+    Select(Line());
+    const double rise = 0.0031, price = Line().GetPoint(0).pr;
+    Line().SetPoint(1, {Line().GetPoint(1).tm, price + rise});
+    view->SendMessage(WM_KEYDOWN, VK_UP);
+    EXPECT_NEAR(Line().GetPoint(0).pr, price + 0.0001, 0.0001);
+    EXPECT_NEAR(Line().GetPoint(1).pr - Line().GetPoint(0).pr, rise, 0.0001);
+}
+
 TEST_F(Drawings, ADoubleClickLeavesNothingUnseen) {
     const auto doubleClick = [this](CPoint at) {
         Click(at);
