@@ -18,6 +18,7 @@ constexpr size_t kLongestSymbol = 127;
 // ---- The cursor
 
 void EOptionView::MoveCursor(int line, int side, bool broadcast) {
+    m_typedOption.clear();
     if (line < 0 || line >= LineCount() || side == OpRectype_None) return;
     if (std::exchange(m_columns.editRecordOpRecType, side) != side) SetCursorLine(-1); // takes the old frame away
     SetCursorLine(line);
@@ -146,17 +147,16 @@ void EOptionView::OnTyped(const std::string& text) {
 }
 
 void EOptionView::OnEdited(const std::string& text, UINT key) {
-    const int side = m_columns.editRecordOpRecType, index = m_lines.RowIndexAt(CursorLine(), side);
+    const int line = CursorLine(), side = m_columns.editRecordOpRecType;
     const OptionRecord* row = CursorRow();
     const std::string symbol = Upper(Trim(text));
-    if (m_editedField == Snap::Symbol && symbol != (row ? Upper(row->GetExpr()) : "") && !StoreTypedSymbol(symbol)) return;
-    const OptionRecord* typed = m_chain.At(index); // beside a put or call it goes to the line of its strike
+    const bool isNew = m_editedField == Snap::Symbol && symbol != (row ? Upper(row->GetExpr()) : "");
+    if (isNew && !StoreTypedSymbol(symbol)) return;
     RowsChanged();
     Frame().MarkWorkspaceDirty();
-    const bool hasMoved = typed && typed->m_shownLine >= 0 && typed->m_shownLine != CursorLine();
-    const int line = hasMoved ? typed->m_shownLine : CursorLine();
-    const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || hasMoved || RowAt(line + 1, side)); // as in a quote sheet
+    const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || RowAt(line + 1, side)); // as in a quote sheet
     MoveCursor(line + (key == VK_UP ? -1 : stays ? 0 : 1), side, false);
+    if (isNew && m_settings.IsSideBySide()) m_typedOption = symbol;
 }
 
 // ---- The mouse. The pane sees it first.

@@ -158,6 +158,7 @@ private:
     bool m_workArmed = false, m_updateArmed = false, m_resortNeeded = false;
     int m_ticksToAnalytics = 0, m_ticks = 0;
     std::optional<uint32_t> m_loadingSince;                               // tick count of the newest chain
+    std::string m_typedOption;                                            // to which the cursor goes, beside the other calls or puts
     std::string m_nextUnderlying;                                         // waits for a row's dialog
     std::string m_notice;                                                 // in place of lines
     bool m_wasReady = false, m_shownReady = false, m_showsCursor = false; // the last two as the cells were last asked for
