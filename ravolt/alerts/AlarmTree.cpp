@@ -60,7 +60,7 @@ void AlarmTree::OnSysColorChange() {
 void AlarmTree::OnChar(UINT character, UINT repeat, UINT flags) {
     const bool turnsBranch = character == '+' || character == '-' || character == '*';
     if (character > ' ' && !turnsBranch)
-        Frame().ForwardKeyToToolbar(character);
+        Frame().ForwardKeyToToolbar(character, this);
     else
         CTreeCtrl::OnChar(character, repeat, flags);
 }

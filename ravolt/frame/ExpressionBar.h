@@ -36,7 +36,7 @@ public:
     void OpenFirstWindows(const std::function<void()>& open);                          // what was typed before is meant for them
     void NoteQuestion() { m_goesOnTyping = false; } // before them, which the rest of what he typed went to
     void DropTyped();                               // back to what is in force
-    void ForwardKey(UINT character);
+    void ForwardKey(UINT character, const CWnd* from = nullptr);
     bool IsTyping() const;                                  // what is in the boxes isn't applied yet
     bool HasTypedSymbol() const;                            // half-typed, or refused with its interval
     bool TakesInput(const MSG& message);                    // of the frame's keys and clicks, before anybody else
@@ -114,5 +114,6 @@ private:
     bool m_windowsMayOpen = false, m_goesOnTyping = false;
     bool m_hasChosen = false;      // a symbol, since its list opened
     bool m_typedElsewhere = false; // into the alert list, or another window of its own
+    HWND m_returnTo = 0;           // the window in which he typed, when it takes the keys back
     std::string m_forFirstWindows; // applied before they may
 };

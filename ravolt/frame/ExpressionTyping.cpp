@@ -200,7 +200,7 @@ void ExpressionBar::OnWholeDay() {
 }
 
 // Keys typed into a chart go to the expression bar.
-void ExpressionBar::ForwardKey(UINT character) {
+void ExpressionBar::ForwardKey(UINT character, const CWnd* from) {
     if (!SymbolBox()) return;
     if (IsWriting() && m_typedFor != Frame().GetTopView()) DropTyped(); // a sheet shows no expression of its own in its place
     const bool isComma = character == ',', atInterval = isComma || (IsDigit(character) && !SymbolBox()->GetWindowText().empty());
@@ -208,6 +208,7 @@ void ExpressionBar::ForwardKey(UINT character) {
     CComboBox& box = atInterval ? *IntervalBox() : *SymbolBox();
     const CWnd* focus = CWnd::GetFocus();
     m_typedElsewhere = focus && !m_frame.IsChild(focus);
+    m_returnTo = from ? from->m_hWnd : 0;
     box.SetFocus();
     Enter(isComma ? Phase::Comma : atInterval ? Phase::Interval : Phase::Symbol);
     (atInterval ? m_typed.interval : m_typed.symbol) = true;
@@ -304,6 +305,8 @@ void ExpressionBar::OnEnter() {
 void ExpressionBar::OnGo() {
     if (CComboBox* box = IntervalBox()) box->SetFocus();
     Apply();
+    if (m_typed.symbol) return; // refused
+    if (CWnd* list = CWnd::FromWindowHandle(std::exchange(m_returnTo, 0))) list->SetFocus();
 }
 
 // Escape also gives the keys to the window, as a click on it does.
@@ -319,6 +322,7 @@ void ExpressionBar::OnGiveUp() {
 
 // Whoever clicks an interval or a symbol means to type another one. Only in a formula he may look for a place.
 void ExpressionBar::NoteClick(const CWnd* target) {
+    m_returnTo = 0;
     if (!target || !m_wndExpressionBar.IsChild(target)) {
         if (m_phase == Phase::Clicked) Enter(Phase::Resting);
         CView* top = Frame().GetTopView();

@@ -58,7 +58,7 @@ public:
     bool GetToolbarInterval(std::string& text) const override;
     bool HasTypedSymbol() const override;
     void EnableToolbarSymbol(bool enable) override;
-    void ForwardKeyToToolbar(UINT character) override;
+    void ForwardKeyToToolbar(UINT character, CWnd* from) override;
     std::string TranslateSymbol(const std::string& text) const override;
     void AddRecentSymbol(const std::string& symbol) override;
     void SetStatusText(const std::string& text) override;

@@ -71,8 +71,8 @@ bool CMainFrame::HasTypedSymbol() const { return m_expression && m_expression->H
 void CMainFrame::EnableToolbarSymbol(bool enable) {
     if (m_expression) m_expression->EnableSymbol(enable);
 }
-void CMainFrame::ForwardKeyToToolbar(UINT character) {
-    if (m_expression && IsWindowEnabled()) m_expression->ForwardKey(character);
+void CMainFrame::ForwardKeyToToolbar(UINT character, CWnd* from) {
+    if (m_expression && IsWindowEnabled()) m_expression->ForwardKey(character, from);
 }
 std::string CMainFrame::TranslateSymbol(const std::string& text) const {
     return m_expression ? m_expression->SymbolMap().Translate(text) : text;

@@ -111,7 +111,7 @@ void CHotListView::OnTopListChanged() {
     if (!m_hWnd) return;
     int line = 0;
     while (line < LineCount() && m_list.Text(line) != m_chosenSymbol) ++line;
-    if (IsCursorPlaced()) line < LineCount() ? MoveCursorAlong(line) : ChosenHasLeft();
+    if (IsCursorPlaced() && LineCount() > 0) line < LineCount() ? MoveCursorAlong(line) : ChosenHasLeft();
     if (LineCount() > 0 && CursorLine() >= LineCount()) MoveCursorAlong(LineCount() - 1);
     UpdateTitle();
     FollowNames();

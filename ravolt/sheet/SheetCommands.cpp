@@ -120,7 +120,10 @@ void EQuoteView::DeleteRow() {
     const bool wasEmpty = !m_rows.At(CursorLine());
     m_rows.Delete(CursorLine());
     RowsChanged();
-    if (!wasEmpty) NameSymbolAbove();
+    if (!wasEmpty)
+        NameSymbolAbove();
+    else if (CurrentQuote())
+        ChosenHasLeft(); // he has only removed a gap above it
 }
 
 // Where no symbol has taken the place of the one that is gone, the expression bar would go on naming that, and Ctrl+A would mean it.

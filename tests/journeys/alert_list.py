@@ -35,3 +35,4 @@ with Desk() as desk:
     desk.sees("Triggered Alert on NYSE:XYZ")
     desk.type("MSFT\n")
     desk.sees("*MSFT,5 --*")
+    desk.gets_keys("Alerts*")  # where the next arrow and Delete are meant for
