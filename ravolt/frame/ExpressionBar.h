@@ -89,6 +89,7 @@ private:
     bool TakesCommaBack(const MSG& message);
     bool BeginsOnButton(const MSG& message); // a letter there begins the next symbol, as everywhere
     bool OpensList(const MSG& message);
+    bool ReturnKeys();                      // to the list in which he typed
     static void MarkSymbol(CComboBox& box); // in its open list
     bool AddsAlert(const MSG& message);
     void NoteClick(const CWnd* target);

@@ -184,6 +184,7 @@ void ExpressionBar::OnSymbolsClosed() {
     if (!m_hasChosen) return SelectSymbol();
     IntervalBox()->SetFocus();
     IntervalBox()->SetEditSel(0, -1);
+    ReturnKeys();
 }
 
 void ExpressionBar::OnIntervalChosen() {
@@ -305,8 +306,13 @@ void ExpressionBar::OnEnter() {
 void ExpressionBar::OnGo() {
     if (CComboBox* box = IntervalBox()) box->SetFocus();
     Apply();
-    if (m_typed.symbol) return; // refused
-    if (CWnd* list = CWnd::FromWindowHandle(std::exchange(m_returnTo, 0))) list->SetFocus();
+    if (!m_typed.symbol) ReturnKeys(); // else it was refused
+}
+
+bool ExpressionBar::ReturnKeys() {
+    CWnd* list = CWnd::FromWindowHandle(std::exchange(m_returnTo, 0));
+    if (list) list->SetFocus();
+    return list;
 }
 
 // Escape also gives the keys to the window, as a click on it does.
@@ -314,7 +320,7 @@ void ExpressionBar::OnGiveUp() {
     const bool hadTyped = IsWriting() || m_typed.symbol;
     DropTyped();
     CView* view = Frame().GetTopView();
-    if (!view) return;
+    if (ReturnKeys() || !view) return;
     view->SetFocus();
     if (Frame().IsTopView(view)) view->OnActivateView(TRUE, view, view);
     if (!hadTyped) view->SendMessage(WM_KEYDOWN, VK_ESCAPE, 1); // he may have a drawing tool in hand

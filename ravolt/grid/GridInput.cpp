@@ -70,6 +70,8 @@ void GridView::EndEdit() {
 
 void GridView::OnLButtonDown(UINT, CPoint point) {
     EndEdit();
+    m_menuPlace.reset();
+    m_hoveredColumn = -1;
     if (point.y >= LinesTop()) {
         m_press = point;
         SetCapture(); // a quick drag may be outside the window with its first move
@@ -83,6 +85,8 @@ void GridView::OnLButtonDown(UINT, CPoint point) {
 void GridView::OnMouseMove(UINT flags, CPoint point) {
     if (m_headerDrag) return DragHeader(point.x);
     if (point.y >= LinesTop() && std::exchange(m_pointer, point) != point) m_pointerMoved = TickCount64();
+    if (m_menuPlace && std::abs(point.x - m_menuPlace->x) <= kSlip && std::abs(point.y - m_menuPlace->y) <= kSlip) return;
+    m_menuPlace.reset();
     const int title = InHeader(point) ? m_columns.ColumnAt(point.x) : -1;
     const bool hasSlipped = title >= 0 && std::abs(point.x - m_titleRelease) <= kSlip; // onto the next title, behind its edge
     if (title != m_clickedTitle && !hasSlipped) m_clickedTitle = -1;
@@ -140,11 +144,16 @@ void GridView::OnRButtonUp(UINT, CPoint point) {
     ClientToScreen(screen);
     if (InHeader(point)) {
         const HWND self = m_hWnd;
-        OnHeaderMenu(m_columns.ColumnAt(point.x), screen);
+        const int column = m_columns.ColumnAt(point.x), used = m_columns.LastUsed();
+        const int field = m_columns[column].field;
+        OnHeaderMenu(column, screen);
         if (!FromWindowHandle(self)) return;
-        m_clickedTitle = -1; // the next key means it, when the mouse is still there
         ScreenToClient(point = GetCursorPos());
+        m_clickedTitle = -1;
         OnMouseMove(0, point);
+        if (m_columns[column].field == field || m_columns.LastUsed() < used) return;
+        m_hoveredColumn = column; // a new one, or another field: the next key means it, until the mouse goes somewhere else
+        m_menuPlace = point;
     } else if (point.y >= LinesTop())
         OnLineMenu(LineAt(point.y), m_columns.ColumnAt(point.x), screen);
 }

@@ -265,6 +265,7 @@ private:
     uint64_t m_pointerMoved = 0;   // tick count
     int m_hoveredColumn = -1, m_draggedLine = -1, m_dropLine = -1;
     int m_clickedTitle = -1, m_titleRelease = 0; // who has just sorted by it, moved or widened it means the row with his next key
+    std::optional<CPoint> m_menuPlace;           // where the mouse left a title's menu
     COleDropTarget m_dropTarget;
     CQuoteEdit m_editor;
     std::string m_textBeforeEdit;
