@@ -274,7 +274,9 @@ void ExpressionBar::MarkSymbol(CComboBox& box) {
 // Behind a typed symbol an alert is meant for that one, also without Enter. A formula has none, so there the key marks the text.
 bool ExpressionBar::AddsAlert(const MSG& message) {
     const bool isCtrlA = message.message == WM_KEYDOWN && message.wParam == 'A' && IsKeyPressed(VK_CONTROL) && !IsKeyPressed(VK_SHIFT);
-    if (isCtrlA && m_phase == Phase::Clicked) return (HasFocus(*SymbolBox()) ? SymbolBox() : IntervalBox())->SetEditSel(0, -1), true;
+    const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
+    if (isCtrlA && m_phase == Phase::Clicked && target && m_wndExpressionBar.IsChild(target))
+        return (HasFocus(*SymbolBox()) ? SymbolBox() : IntervalBox())->SetEditSel(0, -1), true;
     if (!isCtrlA || !IsTyping() || IsFormula(SymbolBox()->GetWindowText().c_str())) return false;
     if (!IntervalRefusal(IntervalText()).empty()) IntervalBox()->SetWindowText(m_strToolbarInterval); // an alert has none
     OnGo();
