@@ -264,7 +264,7 @@ bool Workspace::OfferUnsaved(const std::string& opened) {
 
 // Its file comes with the first Save. Until then it is made anew for the screen of each start.
 void Workspace::ShowWelcome() {
-    if (OpenWelcomeWindows(m_frame.MDIClient()->GetClientRect().Size())) TakeName(WelcomeFile());
+    if (OpenWelcomeWindows(m_frame.MDIClient()->GetClientRect().Size())) Rename(WelcomeFile());
     MarkDirty(false);
 }
 
