@@ -297,13 +297,11 @@ void EOptionView::Resort() {
 void EOptionView::ShowLines(const OptionRecord* cursorRow) {
     m_lines.RebuildLines(m_chain.Records(), m_settings.IsSideBySide(), m_switches.showsInactive);
     if (!m_hWnd) return;
-    for (int index = 0; !m_typedOption.empty() && index < m_chain.Records().Count(); ++index) // it has a line once its strike is known
-        if (const OptionRecord* row = m_chain.At(index); row && row->m_shownLine >= 0 && IsSameSymbol(row->GetExpr(), m_typedOption)) {
-            cursorRow = row;
-            m_typedOption.clear();
-        }
     MoveCursorAlong(cursorRow && cursorRow->m_shownLine >= 0 ? cursorRow->m_shownLine : CursorLine());
     LinesChanged();
+    for (int index = 0; !m_typedOption.empty() && index < m_chain.Records().Count(); ++index) // it has a line once its strike is known
+        if (const OptionRecord* row = m_chain.At(index); row && row->m_shownLine >= 0 && IsSameSymbol(row->GetExpr(), m_typedOption))
+            MoveCursor(row->m_shownLine, row->Side(), false);
 }
 
 // ---- Live quotes
