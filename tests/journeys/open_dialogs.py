@@ -23,8 +23,7 @@ with Desk() as desk:
     desk.gets_keys("Alerts*")
     desk.type("GE\n15\n")  # a symbol and an interval, as everywhere
     desk.sees("*GE,15 --*")
-    desk.gets_keys("Ravolt *")
-    desk.click("Last * 467.00*")
+    desk.gets_keys("Alerts*")
     desk.press("Delete")
     desk.sees_no("Last * 467.00*")
 
