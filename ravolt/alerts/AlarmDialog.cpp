@@ -28,6 +28,14 @@ namespace {
 
 constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000;
 
+CPoint s_answeredAt; // by the mouse
+
+// Who answers one after the other means the next dialog, if it is still on its way, and nothing below.
+bool IsAtLastAnswer(CPoint mouse) {
+    constexpr int kSameButton = 10;
+    return std::abs(mouse.x - s_answeredAt.x) <= kSameButton && std::abs(mouse.y - s_answeredAt.y) <= kSameButton;
+}
+
 std::vector<std::string> FieldNames() {
     std::vector<std::string> names;
     for (const QuoteField* field : QuoteFields())
@@ -219,7 +227,7 @@ bool CDlgAlarmManual::IsWrittenHere(UINT character, const CWnd& focus) const {
 BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     if (m_asking && message.message == WM_KEYDOWN && message.wParam != VK_ESCAPE) return MessageBeep(), TRUE; // it has been answered
     if (m_typedAhead.Takes(message)) {
-        if (IsPress(message)) ClickBehind(*this, message.pt);
+        if (IsPress(message) && !IsAtLastAnswer(message.pt)) ClickBehind(*this, message.pt);
         return TRUE;
     }
     if (IsForBar(message)) return message.message == WM_CHAR && (Frame().ForwardKeyToToolbar(UINT(message.wParam)), true);
@@ -407,6 +415,7 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
 // ---- Its end
 
 void CDlgAlarmManual::Answer(int answer) {
+    s_answeredAt = GetCursorPos();
     const auto tell = std::exchange(m_tellAnswer, nullptr);
     EndDialog(answer);
     if (tell) tell(answer);

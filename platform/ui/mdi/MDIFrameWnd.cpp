@@ -80,10 +80,10 @@ BOOL CMDIFrameWnd::PreTranslateMessage(MSG& message) {
     if (!active) return FALSE;
     if (message.wParam == VK_TAB || message.wParam == VK_F1 + 5)
         m_area->ActivateNext(IsKeyPressed(VK_SHIFT)); // Ctrl+Tab, Ctrl+F6
-    else if (message.wParam == VK_F1 + 3)
-        active->SendMessage(WM_SYSCOMMAND, SC_CLOSE); // Ctrl+F4
-    else
+    else if (message.wParam != VK_F1 + 3)
         return FALSE;
+    else if (!(HIWORD(uintptr_t(message.lParam)) & KF_REPEAT)) // held, it would close one after the other
+        active->SendMessage(WM_SYSCOMMAND, SC_CLOSE);          // Ctrl+F4
     return TRUE;
 }
 
