@@ -54,7 +54,7 @@ bool IsNasdaqSymbol(const std::string& text) { return text.starts_with("NASDAQ:"
 
 bool IsShareSymbol(const std::string& text) {
     if (IsOptionSymbol(text) || text.starts_with("INDEX:")) return false;
-    const std::string name = text.substr(text.find(':') + 1);
+    const std::string name = GetSymbolWithoutPrefix(text); // of "1 / NYSE:XYZ" all of it
     return !name.empty() && std::ranges::all_of(name, [](char c) { return IsLetter(c) || c == '.'; });
 }
 

@@ -3,6 +3,7 @@
 #include "ECommon/StreamData.h"
 #include "ravolt/base/BASFilterDialog.h"
 #include "ravolt/base/ExprLink.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/panes/ChartPrefPool.h"
 #include "tests/support/TestHome.h"
 
@@ -75,6 +76,12 @@ TEST(Expressions, PairsBecomeOneExpression) {
     std::string text;
     EXPECT_FALSE(BuildPairExpression(text, "x PAIR IBM 1 MSFT", 1));
     EXPECT_FALSE(BuildPairExpression(text, "x PEAR IBM 1 MSFT 2", 1));
+}
+
+TEST(Symbols, OnlySharesAreWrittenInCents) {
+    for (const char* share : {"XYZ", "NYSE:XYZ", "NYSE:BRK.A"}) EXPECT_TRUE(IsShareSymbol(share)) << share;
+    for (const char* other : {"1 / XYZ", "1 / NYSE:XYZ", "NYSE:XYZ / 3", "O:XYZ", "INDEX:SPX", "$SPX", "ES H2", ""})
+        EXPECT_FALSE(IsShareSymbol(other)) << other;
 }
 
 TEST(TickFilter, GoesIntoRequestsTitlesAndFiles) {
