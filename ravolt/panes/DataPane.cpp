@@ -131,8 +131,8 @@ void CDataPane::CheckRescale() {
     if (m_pVScale->IsDirty() || !RescaleDue()) return CheckRescaleLater(m_view);
     if (m_studies.TakeRefitted()) Invalidate();
     ScaleInfo info;
-    const bool loading = GetCurve() && GetCurve()->IsRequestPending();
-    if (GetScaleInfo(info, m_view.m_nAutoScale) && m_pVScale->NeedsRescale(info, loading)) {
+    const bool loading = (GetCurve() && GetCurve()->IsRequestPending()) || m_studies.IsRequestPending();
+    if (GetScaleInfo(info, m_pVScale->RangeMode()) && m_pVScale->NeedsRescale(info, loading)) {
         Invalidate();
     } else {
         m_pVScale->UpdateMarkers();

@@ -192,6 +192,10 @@ void PaneStudies::SetNRecsStudies(int32_t records) {
     for (const auto& study : m_studies) study->SetNRecs(records);
 }
 
+bool PaneStudies::IsRequestPending() const {
+    return std::ranges::any_of(m_studies, [](const auto& study) { return study->IsRequestPending(); });
+}
+
 void PaneStudies::MergeStudyRanges(ScaleInfo& info, int mode) const {
     constexpr int kPriceAndStudies = 1;
     if (mode != kPriceAndStudies) return;

@@ -53,6 +53,7 @@ public:
     void ScrollStudies(int32_t records);
     void SlideStudies(int32_t records);
     void SetNRecsStudies(int32_t records);
+    bool IsRequestPending() const;
     void MergeStudyRanges(ScaleInfo& info, int mode) const; // widens the range of the price
     bool TakeRefitted();
     void AddStudiesCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const;

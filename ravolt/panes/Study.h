@@ -78,6 +78,7 @@ public:
     virtual void SetNRecs(int nRecs) = 0;
     virtual void Scroll(int32_t delta) = 0;
     virtual void Slide(int32_t /*count*/) {} // new bars have come
+    virtual bool IsRequestPending() const { return false; }
 
     // The markers on the scale; false for one without a value
     virtual int GetInstanceCount() const = 0;

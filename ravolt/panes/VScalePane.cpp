@@ -69,6 +69,9 @@ bool CVScalePane::HasNegativePrices() const {
     return m_scaleRequested.dMin < 0 && m_pane.GetScaleInfo(prices, kPricesOnly) && prices.dMin < 0;
 }
 
+// One that is set by hand begins with the range that the preferences name.
+int CVScalePane::RangeMode() const { return m_view.m_nAutoScale ? m_view.m_nAutoScale : Prefs().m_nAutoScaleDefaultAction; }
+
 void CVScalePane::ReScale() {
     m_scaleRequested = {};
     // A chart that is scrolled past its bars keeps the last range, by which its drawings lie, until others come.
@@ -76,8 +79,7 @@ void CVScalePane::ReScale() {
         m_scaleRequested = {.dMax = -DBL_MAX, .dMin = DBL_MAX};
         return UpdateLogRange();
     }
-    const int mode = m_view.m_nAutoScale ? m_view.m_nAutoScale : Prefs().m_nAutoScaleDefaultAction;
-    m_bNoData = !m_pane.GetScaleInfo(m_scaleRequested, mode);
+    m_bNoData = !m_pane.GetScaleInfo(m_scaleRequested, RangeMode());
     m_scale = m_scaleRequested;
     m_bLog = m_bLogWanted && !HasNegativePrices();
     if (m_bNoData) {

@@ -24,6 +24,7 @@ public:
     uint8_t NotationOf(uint8_t type) const; // of a study's prices: averages of 32nds are decimals, and are written as 32nds like the prices
     bool IsLogScale() const { return m_bLog; }
     bool IsAutoScale() const { return m_bAutoScale; }
+    int RangeMode() const; // whose values the range holds: 1 prices and studies, 2 prices
 
     void SetLog(bool log);
     void SetAutoScale(bool on);

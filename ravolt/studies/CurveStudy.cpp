@@ -73,7 +73,7 @@ void CurveStudy::Request(const std::string& expr, bool tickChart) {
     for (const auto& instance : m_instances) instance->Request(expr, tickChart);
 }
 
-template <class Visit> void CurveStudy::ForEachFeed(Visit visit) {
+template <class Visit> void CurveStudy::ForEachFeed(Visit visit) const {
     for (const auto& instance : m_instances)
         for (const auto& feed : instance->Feeds()) visit(*feed);
 }
@@ -89,6 +89,12 @@ void CurveStudy::Scroll(int32_t delta) {
 // The bars are in the middle of their report, which reaches the indicators by itself.
 void CurveStudy::Slide(int32_t count) {
     ForEachFeed([&](StudyFeed& feed) { feed.Scroll(count, false); });
+}
+
+bool CurveStudy::IsRequestPending() const {
+    bool pending = false;
+    ForEachFeed([&](const StudyFeed& feed) { pending |= feed.Set() && feed.Set()->IsRequestPending(); });
+    return pending;
 }
 
 // Markers and cursor lines

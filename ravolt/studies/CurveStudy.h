@@ -20,6 +20,7 @@ public:
     void SetNRecs(int nRecs) override;
     void Scroll(int32_t delta) override;
     void Slide(int32_t count) override;
+    bool IsRequestPending() const override;
     int GetInstanceCount() const override { return int(Markers().size()); }
     bool GetLastDouble(int marker, double& value, uint8_t& priceType, LinearTransform& transform) const override;
     bool KeepsDecimals(int marker) const override;
@@ -41,5 +42,5 @@ private:
     };
     std::vector<Marker> Markers() const;
     std::optional<Marker> FindMarker(int index) const;
-    template <class Visit> void ForEachFeed(Visit visit);
+    template <class Visit> void ForEachFeed(Visit visit) const;
 };

@@ -287,6 +287,28 @@ TEST_F(Curves, FittedLineMovesAsAWholeAlsoOnAScaleSetByHand) {
     ExpectPiecesMakeTheWhole();
 }
 
+TEST_F(Curves, ScaleSetByHandBeginsWithRoomForAnOverlayThatComesLate) {
+    constexpr int kNoAdjustments = 2;
+    constexpr double kPrice = 300;
+    chart.m_nOverlayScaleMethod = kNoAdjustments;
+    chart.session.AddSymbol("NYSE:MSFT");
+    ASSERT_TRUE(chart.Price().Studies().AddStudyFromText(kOverlayExpressionStudy, "MSFT"));
+    CVScalePane& scale = *chart.Price().GetVScale();
+    chart.m_nAutoScale = 0;
+    scale.SetAutoScale(false);
+    scale.Refresh(true); // as for a chart that opens
+    chart.PaintAll();
+    chart.Price().RecordsChanged(0, 0); // the chart's own bars are there
+    ExpectPiecesMakeTheWhole();
+    ASSERT_LT(scale.GetInfo().dMax, kPrice);
+
+    uint32_t time = 0;
+    chart.GetMainRecordSet()->GetETime(0, TRecordSet::OpenTime, &time);
+    chart.manager.LastSet().BackFill({{MarketToUtc(time), kPrice, kPrice, kPrice, kPrice, 1}});
+    ExpectPiecesMakeTheWhole();
+    EXPECT_GE(scale.GetInfo().dMax, kPrice);
+}
+
 TEST_F(Curves, CursorLinesOfOverlaysKnowTheirInstances) {
     constexpr UINT kReport = 2043;
     PaneStudies& studies = chart.Price().Studies();
