@@ -37,7 +37,8 @@ public:
     int OnSize(int32_t first, int32_t last);
     int RqDataAtTime(uint32_t from, uint32_t to);
     bool IsRequestPending() const;
-    void EnterRead() const; // brackets reading; nests
+    bool IsHistoric() const; // no new records will come
+    void EnterRead() const;  // brackets reading; nests
     void LeaveRead() const;
 
     // Outputs stay as they are when the answer is false. 0 records: no data yet.

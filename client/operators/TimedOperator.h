@@ -27,7 +27,7 @@ public:
     virtual int OnSize(int mode, int32_t first, int32_t last) = 0;
     virtual bool OnInputDataChanged(TRecordSet*, int32_t /*first*/, int32_t /*last*/) { return true; }
     virtual void OnInputReset(TRecordSet* input);     // all of its records may be new or gone
-    virtual bool IsHistoric() const { return false; } // a range that ended; such a series never moves
+    virtual bool IsHistoric() const { return false; } // a span that is over, or has both ends: it gets no new records
     virtual bool IsNumber() const { return false; }   // has no times, and the same value in every record
     virtual int32_t GetIndex(ETime time, bool* approximate) = 0;
     virtual bool GetETime(int32_t record, int16_t which, uint32_t* out) = 0;

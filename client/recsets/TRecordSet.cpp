@@ -154,6 +154,7 @@ double TRecordSet::GetMinDoubleInField(int32_t first, int32_t last, int16_t fiel
 }
 
 bool TRecordSet::IsRequestPending() const { return m_operator && m_operator->IsRequestPending(); }
+bool TRecordSet::IsHistoric() const { return m_operator && m_operator->IsHistoric(); }
 void TRecordSet::EnterRead() const {
     if (m_operator) m_operator->EnterRead();
 }

@@ -123,8 +123,7 @@ void EBASView::OnRecordsChanged() {
 
 void EBASView::ShowRecords() {
     m_records.Read();
-    if (const bool standsStill = m_options.range.on || m_records.StandsStill(); std::exchange(m_standsStill, standsStill) != standsStill)
-        UpdateTitle();
+    if (std::exchange(m_standsStill, m_records.StandsStill()) != m_standsStill) UpdateTitle();
     const std::string before = std::exchange(m_notice, EmptyReason());
     if (before.empty() && m_notice.empty()) return RefreshLines();
     UpdateTitle(); // the symbol's name may have come with the data

@@ -37,7 +37,7 @@ public:
     void ScrollTo(int32_t top); // also to records that have yet to be fetched
     void ScrollToNewest() { m_heldTop.reset(); }
     void ScrollToOldest();
-    bool StandsStill() const { return m_heldTop.has_value(); }
+    bool StandsStill() const { return m_heldTop || (m_set && m_set->IsHistoric()); }
     void Center(RecordSpan records);
 
     std::optional<int32_t> RecordFrom(ETime time) const;                    // that holds the time, or the next

@@ -55,7 +55,7 @@ void OpBidAskSales2::RequestFrom(ETime from) {
 
 void OpBidAskSales2::Open(Quillmod& manager, ETime from) {
     const CGlobals& globals = Globals();
-    const bool isLive = !m_historic && m_request.GetTimeRange().type != ETimeRange::ETRT_RANGE;
+    const bool isLive = !IsHistoric();
     m_manager = &manager;
     m_wantedFrom = {};
     const std::string symbol = DataManagerSymbol(m_request.GetSymbol());

@@ -20,6 +20,7 @@ public:
     void ReleaseDataManager() override;
     void AskAnew(SymbolHandle symbol) override { m_isOtherContract |= symbol == m_symbol; }
     bool IsRequestPending() const override { return m_pending; }
+    bool IsHistoric() const override { return m_historic || m_request.GetTimeRange().type == ETimeRange::ETRT_RANGE; }
 
 private:
     void RequestFrom(ETime from) override;

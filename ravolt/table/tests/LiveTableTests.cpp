@@ -176,6 +176,25 @@ TEST_F(LiveTables, ATapeScrollsBackAndStandsStill) {
     EXPECT_EQ(Shown(tape, 0, {"Date"}), "03/07/12");
 }
 
+TEST_F(LiveTables, OnlyATapeWithoutTheNewestTradesIsCalledScrolledBack) {
+    EBASView& tape = Open(kTimeAndSalesWindow, "BUSY");
+    const ETime before = InMarch(6, 14, 0), past = InMarch(6, 14, 30), future = InMarch(9, 14, 0);
+    const struct {
+        DateTimeRange range;
+        bool scrolledBack;
+    } kCases[] = {{{1, 0, {}, past}, true}, {{1, 0, {}, future}, false}, {{1, 1, before, future}, true}, {{}, false}};
+    for (const auto& [range, scrolledBack] : kCases) {
+        SCOPED_TRACE(range.end.Format());
+        TableLayout layout = tape.GetLayout();
+        layout.options.range = range;
+        tape.SetLayout(layout);
+        ASSERT_TRUE(Fills(tape));
+        EXPECT_EQ(tape.GetDocument()->GetTitle().starts_with("(scrolled back) "), scrolledBack) << tape.GetDocument()->GetTitle();
+        const int32_t newest = tape.Records().Loaded()->last;
+        EXPECT_TRUE(scrolledBack || PumpFor(kPatience, [&] { return tape.Records().Loaded()->last > newest; }));
+    }
+}
+
 TEST_F(LiveTables, BarsAreTheMarketsAndGoToADate) {
     const auto titles = {"Date", "Time", "Open", "High", "Low", "Close", "Volume"};
     EBASView& table = Open(kBarDataWindow, "XYZ,05");
