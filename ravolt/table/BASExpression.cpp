@@ -81,7 +81,7 @@ bool EBASView::ChangeExpr(const std::string& given, bool tellUnknown) {
     const std::string before = m_records.Set() ? SymbolOf(*m_records.Set()) : "";
     m_expression = text;
     m_symbolMap = std::move(map);
-    m_endsInPast = m_options.goTo.on && !ReadsDataManagerTicks(set);
+    m_endsInPast = m_options.goTo.on && m_options.goTo.time <= pArkwellClient->GetServerETime() && !ReadsDataManagerTicks(set);
     m_selection.Clear(); // the new set numbers its records anew
     m_selectAnchor.reset();
     ClearHighlight();

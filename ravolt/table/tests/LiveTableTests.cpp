@@ -235,6 +235,11 @@ TEST_F(LiveTables, BarsAreTheMarketsAndGoToADate) {
     table.SendMessage(WM_KEYDOWN, VK_HOME, 1);
     ASSERT_TRUE(Fills(table));
     EXPECT_EQ(Shown(table, 0, {"Date"}), "03/07/12");
+    goTo("3/9/12", "11:00"); // still to come, so the table follows the market
+    table.ChangeExpr("BUSY,1", false);
+    ASSERT_TRUE(Fills(table));
+    EXPECT_FALSE(table.GetDocument()->GetTitle().starts_with("(scrolled back) "));
+    EXPECT_EQ(Shown(table, 0, {"Date"}), "03/07/12");
     EXPECT_TRUE(table.ChangeExpr("XYZ,T", false));
     EXPECT_EQ(table.GetExprNoParams(), "NYSE:XYZ,1");
 }
