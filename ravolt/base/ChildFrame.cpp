@@ -160,6 +160,9 @@ void CChildFrame::OnChildActivate() {
     if (CWnd* view = GetView()) view->SetFocus();
 }
 
+// The keys are its own only while it is minimised.
+void CChildFrame::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }
+
 void CChildFrame::OnPaint() { CPaintDC dc(this); } // the view covers it
 
 LRESULT CChildFrame::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {

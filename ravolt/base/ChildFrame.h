@@ -26,6 +26,7 @@ protected:
     void OnCaptureChanged(CWnd* next) override;
     void OnWindowPosChanged(WINDOWPOS& pos) override;
     void OnChildActivate() override;
+    void OnChar(UINT character, UINT repeat, UINT flags) override;
     void OnPaint() override;
     LRESULT DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
 

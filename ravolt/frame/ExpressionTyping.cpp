@@ -299,8 +299,8 @@ bool ExpressionBar::LeavesToView(const MSG& message) {
 }
 
 void ExpressionBar::OnEnter() {
-    if (CView* view = Frame().GetTopView(); view && m_phase == Phase::InWindow)
-        view->SendMessage(WM_KEYDOWN, VK_RETURN, 1);
+    if (Frame().GetTopView() && m_phase == Phase::InWindow)
+        m_frame.SendMessage(WM_KEYDOWN, VK_RETURN, 1);
     else
         OnGo();
 }

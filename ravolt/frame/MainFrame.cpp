@@ -254,11 +254,12 @@ void CMainFrame::OnActivateApp(BOOL active, DWORD thread) {
     m_bAppActive = active;
 }
 
-// Keys that nobody wanted go to the window on top.
+// Keys that nobody wanted go to the window on top. While it is minimised, nobody could see what they do there.
 void CMainFrame::OnKeyDown(UINT key, UINT repeat, UINT flags) {
-    if (CView* top = GetTopView())
+    CView* top = GetTopView();
+    if (top && (key == VK_F1 || !top->GetParentFrame()->IsIconic()))
         top->SendMessage(WM_KEYDOWN, key, LPARAM(MAKELONG(repeat, flags)));
-    else if (key == VK_F1)
+    else if (!top && key == VK_F1)
         WinHelp(0);
 }
 

@@ -83,3 +83,17 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.drag((edge[0] + 9, edge[1]), (edge[0] + 9, edge[1]))  # the hand hasn't gone yet
     desk.press("Delete")
     desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}, and not without the column that was widened")
+
+    # A minimised window that he goes to takes the keys from the sheet. Only a symbol is meant for the bar, as everywhere.
+    chart = desk.sees("*,5 --*")
+    desk.click((chart.left + chart.width - 61, chart.top + 14))
+    minimized = desk.until(lambda: [chart for chart in desk.find("*,5 --*") if chart.height < 50], "a minimised chart")[0]
+    title = (minimized.left + 50, minimized.middle[1])
+    chosen = choose(0)
+    desk.click(title)
+    desk.press("Delete")
+    desk.type("GE\n")
+    desk.sees("*:GE,5 --*")
+    assert chosen in symbols(), f"{chosen} has gone, though he had left the sheet"
+    desk.click(title, times=2)
+    desk.until(lambda: [view for view in desk.find(kind="EChartView") if "focus" in view.state], "the chart with the keys")

@@ -94,7 +94,9 @@ LRESULT CMDIChildWnd::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) 
         CWnd* last = FromWindowHandle(m_lastFocus);
         CMDIFrameWnd* frame = GetMDIFrame();
         if (!frame || !frame->IsWindowVisible() || (GetActiveWindow() && GetActiveWindow() != frame)) return 0;
-        if (last && IsChild(last))
+        if (IsIconic()) // what is in it is hidden, and the keys would stay there, or in another child
+            SetFocus();
+        else if (last && IsChild(last))
             last->SetFocus();
         else if (CWnd* focus = GetFocus(); !focus || !IsChild(focus))
             SetFocus();

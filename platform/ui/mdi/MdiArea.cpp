@@ -364,7 +364,7 @@ void ChildFramePeer::Show(int how) {
     MdiArea* area = child ? AreaOf(*child) : nullptr;
     const HWND self = m_handle;
     if (!area) return SurfacePeer::Show(how);
-    const bool was = visible;
+    const bool was = visible, wasActive = child == area->Active(), wasMinimized = shown == SW_SHOWMINIMIZED;
     int state = shown;
     switch (how) {
     case SW_SHOWNORMAL: state = SW_SHOWNORMAL; break;
@@ -388,5 +388,7 @@ void ChildFramePeer::Show(int how) {
         area->Leaves(*child);
     else if (how != SW_SHOWNA)
         area->Activate(child, how != SW_SHOW);
+    if (Of(self) == this && wasActive && child == area->Active() && wasMinimized != (state == SW_SHOWMINIMIZED))
+        ::SendMessage(self, WM_CHILDACTIVATE); // the keys go to its frame, or back to its view
     if (Of(self) == this && was != visible) area->StateChanged(*child);
 }
