@@ -299,10 +299,12 @@ bool ExpressionBar::LeavesToView(const MSG& message) {
 }
 
 void ExpressionBar::OnEnter() {
-    if (Frame().GetTopView() && m_phase == Phase::InWindow)
+    if (Frame().GetTopView() && m_phase == Phase::InWindow) {
         m_frame.SendMessage(WM_KEYDOWN, VK_RETURN, 1);
-    else
-        OnGo();
+        return;
+    }
+    if (m_phase == Phase::Resting) m_typed = m_applied; // once more the same, and not the interval of whatever chart was shown last
+    OnGo();
 }
 
 void ExpressionBar::OnGo() {

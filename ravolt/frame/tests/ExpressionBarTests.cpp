@@ -234,6 +234,20 @@ TEST(ExpressionBar, ASlipBehindACommaCostsNothing) {
     EXPECT_EQ(type("GE", {}), "GE,5") << "the interval was typed first";
 }
 
+TEST(ExpressionBar, AnotherEnterAppliesTheSameAgain) {
+    BarFrame frame;
+    ListeningView& view = frame.Open();
+    frame.bar.Show("XYZ,5", {.apply = true});
+    for (const auto& [box, typed, expression] : {std::tuple(kSymbol, "IBM", "IBM"), {kInterval, "15", ",15"}}) {
+        frame.Type(box, typed);
+        for (int press = 0; press < 2; ++press) {
+            view.expression.clear();
+            frame.Command(IDOK);
+            EXPECT_EQ(view.expression, expression);
+        }
+    }
+}
+
 TEST(ExpressionBar, ShowsWhatAWindowShows) {
     BarFrame frame;
     static constexpr struct {
