@@ -92,6 +92,8 @@ private:
     bool ReturnKeys();                      // to the list in which he typed
     static void MarkSymbol(CComboBox& box); // in its open list
     bool AddsAlert(const MSG& message);
+    bool IsAtRest(const MSG& message) const; // a key there isn't meant for the box
+    bool CopiesInView(const MSG& message);
     void NoteClick(const CWnd* target);
     std::string IntervalText() const;
     bool RefusesTyped(bool isTyped); // and says why

@@ -7,6 +7,7 @@
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
+#include "platform/ui/include/Clipboard.h"
 #include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/IntervalText.h"
 #include "ravolt/base/Preferences.h"
@@ -232,7 +233,7 @@ bool ExpressionBar::TakesInput(const MSG& message) {
     constexpr UINT kPresses[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_LBUTTONDOWN, WM_NCLBUTTONDOWN, WM_RBUTTONDOWN};
     if (std::ranges::find(kPresses, message.message) != std::end(kPresses)) m_frame.DropNote();
     if (message.message == WM_LBUTTONDOWN || message.message == WM_NCLBUTTONDOWN) NoteClick(CWnd::FromWindowHandle(message.hwnd));
-    return OpensList(message) || AddsAlert(message) || BeginsOnButton(message) || TakesCommaBack(message);
+    return OpensList(message) || AddsAlert(message) || CopiesInView(message) || BeginsOnButton(message) || TakesCommaBack(message);
 }
 
 // While the list is closed, the arrows would load one entry after the other, and not those beside the one that he sees.
@@ -284,16 +285,36 @@ bool ExpressionBar::AddsAlert(const MSG& message) {
     return true;
 }
 
-// The keys stay in the interval box for the next symbol, while these still mean the window, unless he has clicked into the bar since.
+// The keys stay in the interval box for the next symbol, while some still mean the window, unless he has clicked into the bar since.
+bool ExpressionBar::IsAtRest(const MSG& message) const {
+    const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
+    const CComboBox* box = IntervalBox();
+    return box && target && box->IsChild(target) && !box->GetDroppedState() && m_phase != Phase::Clicked && !IsTyping()
+           && Frame().GetTopView();
+}
+
+// A single symbol is pasted for the bar, a list for the sheet.
+bool ExpressionBar::CopiesInView(const MSG& message) {
+    constexpr WPARAM kCtrlV = 22;
+    const bool copies = message.wParam == 'C';
+    if (message.message != WM_KEYDOWN || !(copies || message.wParam == 'V') || !IsKeyPressed(VK_CONTROL) || !IsAtRest(message))
+        return false;
+    if (!copies && Trim(GetCopiedText()).find('\n') == std::string::npos) return false;
+    CView* top = Frame().GetTopView();
+    top->SetFocus();
+    if (copies)
+        m_frame.SendMessage(WM_COMMAND, ID_COPY_PICTURE);
+    else if (top == CWnd::GetFocus()) // else it is minimised
+        top->SendMessage(WM_CHAR, kCtrlV, 1);
+    return true;
+}
+
 bool ExpressionBar::LeavesToView(const MSG& message) {
     constexpr UINT kF2 = VK_F1 + 1, kF8 = VK_F1 + 7, kF9 = VK_F1 + 8;
     constexpr UINT kKeys[] = {VK_UP,  VK_DOWN,   VK_LEFT,   VK_RIGHT, VK_PRIOR, VK_NEXT, VK_HOME,
                               VK_END, VK_INSERT, VK_DELETE, VK_SPACE, kF2,      kF8,     kF9};
-    const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
-    const CComboBox* box = IntervalBox();
     const bool copies = message.wParam == VK_INSERT && (IsKeyPressed(VK_SHIFT) || IsKeyPressed(VK_CONTROL)); // or pastes
-    const bool leaves = std::ranges::find(kKeys, message.wParam) != std::end(kKeys) && !copies && box && target && box->IsChild(target)
-                        && !box->GetDroppedState() && m_phase != Phase::Clicked && !IsTyping() && Frame().GetTopView();
+    const bool leaves = std::ranges::find(kKeys, message.wParam) != std::end(kKeys) && !copies && IsAtRest(message);
     if (leaves && m_phase == Phase::Resting) Enter(Phase::InWindow);
     return leaves;
 }
