@@ -14,7 +14,6 @@
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMenuBar>
-#include <QMouseEvent>
 #include <QPainter>
 #include <QPointer>
 #include <QScreen>
@@ -116,15 +115,6 @@ void MenuWidget::keyPressEvent(QKeyEvent* event) {
     if (items.size() > 1) return;
     QKeyEvent choose(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
     QMenu::keyPressEvent(&choose);
-}
-
-// On X11 the toolkit lets a click beside a menu only close it. Elsewhere it also does what a click there does, and traders rely on that.
-void MenuWidget::mousePressEvent(QMouseEvent* event) {
-    const QWidget* opener = parentWidget();
-    while (qobject_cast<const QMenu*>(opener)) opener = opener->parentWidget();
-    const bool counts = !rect().contains(event->pos()) && (event->button() == Qt::LeftButton || event->button() == Qt::RightButton);
-    QMenu::mousePressEvent(event);
-    if (counts && !IsMenuOpen()) PressAgain(*event, opener);
 }
 
 // A menu of the bar stays below it; only from the lower half of the screen it may open upward.

@@ -5,6 +5,7 @@
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/Document.h"
+#include "platform/ui/include/Edit.h"
 #include "platform/ui/include/StatusBar.h"
 #include "platform/ui/include/ToolBar.h"
 #include "platform/ui/include/WinApp.h"
@@ -20,6 +21,8 @@
 #include <QWindow>
 
 #include <gtest/gtest.h>
+
+#include <algorithm>
 
 namespace {
 
@@ -507,8 +510,14 @@ TEST_F(Frames, AClickBesideAMenuClosesItAndCounts) {
     PumpUntilIdle();
     QWidget* view = first->Peer()->Widget();
     auto* bar = frame.Peer()->Widget()->findChild<QMenuBar*>();
-    const auto clickBesideMenu = [&](const QWidget* target, QPoint at) {
-        bar->setActiveAction(bar->actions().front());
+    CEdit field;
+    ASSERT_TRUE(field.Create("", "", WS_CHILD | WS_VISIBLE, {5, 5, 60, 25}, first, 77));
+    const auto clickBesideMenu = [&](const QWidget* target, QPoint at, bool ofText = false) {
+        QContextMenuEvent open(QContextMenuEvent::Keyboard, {});
+        if (ofText)
+            QCoreApplication::sendEvent(field.Peer()->Widget(), &open);
+        else
+            bar->setActiveAction(bar->actions().front());
         ASSERT_TRUE(PumpFor(5000, [] { return QApplication::activePopupWidget(); }));
         TakeLog();
         QWidget* menu = QApplication::activePopupWidget();
@@ -521,6 +530,8 @@ TEST_F(Frames, AClickBesideAMenuClosesItAndCounts) {
     };
     clickBesideMenu(view, view->rect().bottomRight() - QPoint(5, 5));
     EXPECT_EQ(TakeLog(), (Log{"idle B", "active A", "clicked A"}));
+    clickBesideMenu(view, view->rect().bottomRight() - QPoint(50, 50), true);
+    EXPECT_EQ(std::ranges::count(TakeLog(), "clicked A"), 1);
     clickBesideMenu(bar, bar->actionGeometry(bar->actions().front()).center()); // it doesn't open again
 }
 

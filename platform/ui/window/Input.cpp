@@ -118,6 +118,34 @@ bool OvertakesPress(const QObject& object, const QEvent& event) {
     return true;
 }
 
+// Whatever has opened the menu is only to close it.
+void PressAgain(const QMouseEvent& event, const QWidget* opener) {
+    const QWidget* below = QApplication::widgetAt(event.globalPos());
+    const WindowPeer* peer = WindowPeer::Of(below);
+    if (!peer || peer->IsBlocked() || below == opener) return;
+    if (!below->isActiveWindow()) peer->Wnd().SetActiveWindow(); // the desktop hasn't seen the press
+    s_pressedAgain = below->window()->windowHandle();
+    PostMouse(*s_pressedAgain, event, QEvent::MouseButtonPress);
+}
+
+// On X11 the toolkit lets a click beside a menu only close it. Elsewhere it also does what a click there does, and traders rely on that.
+bool TakesPressBesideMenu(QObject& object, QMouseEvent& event) {
+    auto* menu = qobject_cast<QMenu*>(&object);
+    const bool isPress = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
+    if (!menu || !isPress || menu->rect().contains(event.pos())) return false;
+    if (event.button() != Qt::LeftButton && event.button() != Qt::RightButton) return false;
+    while (auto* above = qobject_cast<QMenu*>(menu->parentWidget())) menu = above;
+    const QPointer<QMenu> first = menu;
+    const bool isOfText = menu->testAttribute(Qt::WA_DeleteOnClose); // a text field's own, which would go before the button's release
+    const QWidget* opener = isOfText ? nullptr : menu->parentWidget();
+    menu->setAttribute(Qt::WA_DeleteOnClose, false);
+    toolkit::DeliverPastApplicationFilters(object, event);
+    const bool isOpen = IsMenuOpen(); // the press was in a menu above
+    if (first && isOfText) isOpen ? first->setAttribute(Qt::WA_DeleteOnClose) : DropClosedMenu(*first);
+    if (!isOpen) PressAgain(event, opener);
+    return true;
+}
+
 class InputFilter : public QObject {
 public:
     bool eventFilter(QObject* object, QEvent* event) override {
@@ -136,7 +164,10 @@ public:
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
         case QEvent::MouseButtonDblClick:
-        case QEvent::MouseMove: return object->isWidgetType() && Mouse(static_cast<QWidget*>(object), static_cast<QMouseEvent*>(event));
+        case QEvent::MouseMove:
+            if (!object->isWidgetType()) return false;
+            return Mouse(static_cast<QWidget*>(object), static_cast<QMouseEvent*>(event))
+                   || TakesPressBesideMenu(*object, *static_cast<QMouseEvent*>(event));
         case QEvent::Wheel: return object->isWidgetType() && Wheel(static_cast<QWidget*>(object), static_cast<QWheelEvent*>(event));
         case QEvent::ToolTip: return HasNoTip(object); // else the toolkit would show that of the parent
         case QEvent::Enter:                            // and leave it standing
@@ -572,15 +603,6 @@ uint64_t LastPress() {
 }
 CPoint PressPlace() { return s_pressPlace; }
 bool IsMenuOpen() { return QApplication::activePopupWidget(); }
-
-void PressAgain(const QMouseEvent& event, const QWidget* opener) {
-    const QWidget* below = QApplication::widgetAt(event.globalPos());
-    const WindowPeer* peer = WindowPeer::Of(below);
-    if (!peer || peer->IsBlocked() || below == opener) return;
-    if (!below->isActiveWindow()) peer->Wnd().SetActiveWindow(); // the desktop hasn't seen the press
-    s_pressedAgain = below->window()->windowHandle();
-    PostMouse(*s_pressedAgain, event, QEvent::MouseButtonPress);
-}
 
 // The release may still be on its way to the menu's window, and would be lost with that.
 void DropClosedMenu(QWidget& menu) {

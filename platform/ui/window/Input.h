@@ -34,8 +34,6 @@ void KeepKeys();         // there, though one that leaves them has closed: behin
 
 // A dialog or menu opens: whoever holds the mouse loses it.
 void CancelCapture();
-// A press has closed a menu: it comes anew to what lies there, unless that has opened the menu.
-void PressAgain(const QMouseEvent& event, const QWidget* opener);
 void DropClosedMenu(QWidget& menu); // deletes it once no button is held
 // The button goes down somewhere: activates what lies under it (WM_MOUSEACTIVATE), before the press is delivered.
 bool ActivateByMouse(WindowPeer& peer, UINT hit, UINT message);
