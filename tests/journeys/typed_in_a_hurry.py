@@ -144,6 +144,11 @@ with Desk() as desk:
     desk.press("Escape")
     desk.sees_no("Untriggered Alert*")
 
+    # Who holds Ctrl+F4 a moment too long means one window.
+    before = len(desk.windows())
+    desk.hands("keydown", "ctrl", "keydown", "F4", "sleep", 1, "keyup", "F4", "keyup", "ctrl")
+    desk.until(lambda: len(desk.windows()) == before - 1, "one window less")
+
     # Without any window a symbol opens its chart.
     while desk.windows():
         before = len(desk.windows())
