@@ -7,6 +7,8 @@
 #include "tests/support/Pump.h"
 #include "tests/support/TestHome.h"
 
+#include <QApplication>
+#include <QClipboard>
 #include <gtest/gtest.h>
 
 constexpr UINT kSymbol = 1005, kInterval = 1008, kWholeDay = 1011;
@@ -246,6 +248,23 @@ TEST(ExpressionBar, AnotherEnterAppliesTheSameAgain) {
             EXPECT_EQ(view.expression, expression);
         }
     }
+}
+
+TEST(ExpressionBar, OnlyACopiedListIsPastedIntoTheWindow) {
+    BarFrame frame;
+    const ListeningView& view = frame.Open();
+    frame.bar.Show("XYZ,5", {.apply = true});
+    const auto paste = [&](const char* text) {
+        QApplication::clipboard()->setText(QString::fromLatin1(text));
+        frame.Command(IDOK); // behind which the keys are in the interval's box
+        drive::Key("Ctrl+V");
+        PumpUntilIdle();
+    };
+    paste("IBM");
+    EXPECT_EQ(frame.Text(kSymbol), "IBM");
+    paste("GE\nORCL\n");
+    EXPECT_EQ(CWnd::GetFocus(), &view);
+    EXPECT_EQ(frame.Text(kSymbol) + "," + frame.Text(kInterval), "IBM,5");
 }
 
 TEST(ExpressionBar, ShowsWhatAWindowShows) {
