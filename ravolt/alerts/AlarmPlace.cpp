@@ -12,6 +12,7 @@
 #include <algorithm>
 
 constexpr int kTitleBar = 32; // at most
+constexpr CSize kSameCorner{kTitleBar - 1, kTitleBar - 1};
 
 static StoredPlacement s_placement;
 static HWND s_list = 0;
@@ -20,15 +21,13 @@ static std::vector<HWND> s_open, s_unasked; // the second are some of the first
 
 static std::string StatePath() { return PathJoin(GetUserFolder(), "AlertDialog.dat"); }
 
-static bool IsNear(CPoint a, CPoint b) { return std::abs(a.x - b.x) < kTitleBar && std::abs(a.y - b.y) < kTitleBar; }
-
 // From the first window's corner to one that none has, so that one sees at least how many there are.
 static CPoint StepDown(CSize size, const CRect& screen, const std::vector<CRect>& taken) {
     const CPoint top = screen.TopLeft() + CSize(0, kTitleBar); // the desktop draws it above the rectangle
     const CSize room{std::max(screen.right - top.x - size.cx, 1), std::max(screen.bottom - top.y - size.cy, 1)};
     const CPoint start = taken.front().TopLeft() - top;
     CPoint corner = taken.front().TopLeft();
-    const auto isTaken = [&](const CRect& other) { return IsNear(other.TopLeft(), corner); };
+    const auto isTaken = [&](const CRect& other) { return other.TopLeft().IsNear(corner, kSameCorner); };
     for (int down = kTitleBar; down <= int(taken.size()) * kTitleBar && std::ranges::any_of(taken, isTaken); down += kTitleBar)
         corner = top + CSize((start.x + down) % room.cx, (start.y + down) % room.cy);
     return corner;
@@ -119,7 +118,8 @@ void AlarmPlace::Fitted() {
 
 // The desktop, too, may move it a little as it opens.
 void AlarmPlace::Moved() {
-    if (const CPoint now = m_dialog.GetWindowRect().TopLeft(); m_corner && m_dialog.IsWindowVisible() && !IsNear(now, *m_corner)) {
+    if (const CPoint now = m_dialog.GetWindowRect().TopLeft();
+        m_corner && m_dialog.IsWindowVisible() && !now.IsNear(*m_corner, kSameCorner)) {
         s_placement.TakeFrom(m_dialog);
         m_corner = now;
     }

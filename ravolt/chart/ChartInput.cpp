@@ -12,7 +12,6 @@
 #include "ravolt/panes/Study.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <utility>
 
 void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
@@ -63,19 +62,14 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     }
 }
 
-// A hand that rests on the mouse
-static bool IsTremor(CPoint way) {
-    constexpr int kMost = 4;
-    return std::abs(way.x) <= kMost && std::abs(way.y) <= kMost;
-}
-
 void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     if (key == VK_CONTROL) OnSetCursor(this, HTCLIENT, 0);
     if (key == VK_DELETE && std::exchange(m_deletes, false)) {
         // Who has a tool in hand means his lines, never a pane, and who has just typed a symbol doesn't think of the mouse.
+        constexpr CSize kTremor{4, 4}; // of a hand that rests on it
         const CPoint mouse = GetCursorPos();
         const auto before = std::exchange(m_restingMouse, mouse);
-        const bool meansMouse = !(before && IsTremor(mouse - *before)) && !CurrentTool() && GetFocus() == this;
+        const bool meansMouse = !(before && mouse.IsNear(*before, kTremor)) && !CurrentTool() && GetFocus() == this;
         const int pane = meansMouse ? PaneInSight() : -1;
         const bool mayMeanPane = pane > 0 && HasSelectionOutside(*GetPane(pane));
         if (mayMeanPane ? AgreesToRemovePane() : !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && pane > 0) {

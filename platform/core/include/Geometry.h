@@ -14,6 +14,7 @@ struct CPoint {
     CPoint operator+(CSize s) const { return {x + s.cx, y + s.cy}; }
     CPoint operator+(CPoint p) const { return {x + p.x, y + p.y}; }
     CPoint operator-(CPoint p) const { return {x - p.x, y - p.y}; }
+    bool IsNear(CPoint p, CSize most) const; // such as a mouse that a resting hand has moved a little
 };
 
 // The right and bottom edges lie outside.

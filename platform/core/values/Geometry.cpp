@@ -2,8 +2,11 @@
 #include "platform/core/include/Geometry.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 static int32_t Sum(int64_t a, int64_t b) { return int32_t(std::clamp<int64_t>(a + b, INT32_MIN, INT32_MAX)); }
+
+bool CPoint::IsNear(CPoint p, CSize most) const { return std::abs(int64_t(x) - p.x) <= most.cx && std::abs(int64_t(y) - p.y) <= most.cy; }
 
 CPoint CRect::CenterPoint() const { return {int32_t((int64_t(left) + right) / 2), int32_t((int64_t(top) + bottom) / 2)}; }
 

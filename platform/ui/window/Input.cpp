@@ -295,11 +295,12 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
         if (!isSentOn) m_pressTime = event->timestamp();
         const HWND top = peer.Wnd().GetTopLevelParent()->m_hWnd;
         constexpr ulong kSeenAfter = 700; // ms
+        constexpr CSize kSamePlace{4, 4};
         const CWnd *main = AfxGetMainWnd(), *last = CWnd::FromWindowHandle(m_lastPress.top);
         // Who clicks a dialog away and clicks on hasn't seen yet what lies behind it.
         const bool isBehind = main && main->m_hWnd == top && m_lastPress.top != top && !(last && last->IsWindowVisible());
         const bool goesOn =
-            m_lastPress.button == button && std::abs(m_lastPress.at.x - screen.x) <= 4 && std::abs(m_lastPress.at.y - screen.y) <= 4
+            m_lastPress.button == button && screen.IsNear(m_lastPress.at, kSamePlace)
             && m_pressTime - m_lastPress.time <= (isBehind ? kSeenAfter : ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval()));
         const bool hasOpened = goesOn && !isSentOn && m_lastPress.top != top; // since the clicks before, which this one belongs to
         if (hasOpened && button == Qt::LeftButton && LeavesKeys(*widget->window()) && WindowPeer::Of(m_lastPress.window)) {
