@@ -85,7 +85,7 @@ void GridView::OnLButtonDown(UINT, CPoint point) {
 void GridView::OnMouseMove(UINT flags, CPoint point) {
     if (m_headerDrag) return DragHeader(point.x);
     if (point.y >= LinesTop() && std::exchange(m_pointer, point) != point) m_pointerMoved = TickCount64();
-    if (m_menuPlace && std::abs(point.x - m_menuPlace->x) <= kSlip && std::abs(point.y - m_menuPlace->y) <= kSlip) return;
+    if (m_menuPlace && point.IsNear(*m_menuPlace, {kSlip, kSlip})) return;
     m_menuPlace.reset();
     const int title = InHeader(point) ? m_columns.ColumnAt(point.x) : -1;
     const bool hasSlipped = title >= 0 && std::abs(point.x - m_titleRelease) <= kSlip; // onto the next title, behind its edge
