@@ -94,9 +94,11 @@ void EChartView::OnLButtonDown(UINT flags, CPoint point) {
 void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }
 
 // Under the mouse; -1 also while it pulls a separator, and where a dialog hides the pane.
-int EChartView::PaneInSight() const {
+int EChartView::PaneInSight() {
     const CWnd* top = WindowFromPoint(GetCursorPos());
-    return m_mouse.Separators().IsDragged() || (top != this && !IsChild(top)) ? -1 : PaneUnderMouse();
+    if (m_mouse.Separators().IsDragged() || (top != this && !IsChild(top))) return -1;
+    const auto pane = std::ranges::find(m_arrPanes, PaneUnderMouse(), &std::unique_ptr<CDataPane>::get);
+    return pane == m_arrPanes.end() ? -1 : int(pane - m_arrPanes.begin());
 }
 
 bool EChartView::HasSelectionOutside(const CDataPane& pane) const {

@@ -131,7 +131,7 @@ private:
     void FlushChanges(); // to the panes
     void FlushSoon();
     void NarrowScales(CDC& dc);
-    int PaneInSight() const;
+    int PaneInSight();
     bool HasSelectionOutside(const CDataPane& pane) const;
     bool AgreesToRemovePane();
 

@@ -38,18 +38,13 @@ int ChartHost::PaneAt(CPoint point) const {
     return -1;
 }
 
-// The hand goes back to the keys.
-static bool IsNear(CPoint mouse, CPoint clicked) {
-    constexpr int kMost = 30;
-    return std::abs(mouse.x - clicked.x) <= kMost && std::abs(mouse.y - clicked.y) <= kMost;
-}
-
-int ChartHost::PaneUnderMouse() const {
+CDataPane* ChartHost::PaneUnderMouse() {
+    constexpr CSize kToKeys{30, 30}; // the hand goes back to them
     CPoint mouse = GetCursorPos();
-    const CWnd* window = const_cast<ChartHost*>(this)->GetWnd();
-    if (!window || (PressPlace() != m_pressPlace && IsNear(mouse, PressPlace()))) return -1;
+    const CWnd* window = GetWnd();
+    if (!window || (PressPlace() != m_pressPlace && mouse.IsNear(PressPlace(), kToKeys))) return nullptr;
     window->ScreenToClient(mouse);
-    return PaneAt(mouse);
+    return GetPane(PaneAt(mouse));
 }
 
 bool ChartHost::GetCurveExpr(int index, std::string& text) const {

@@ -51,7 +51,7 @@ public:
     CDataPane* GetPane(int index) const;
     CDataPane* GetPricePane() const { return GetPane(0); }
     int PaneAt(CPoint point) const;                        // -1: none
-    int PaneUnderMouse() const;                            // none while it rests where it has clicked something else, such as a dialog's OK
+    CDataPane* PaneUnderMouse();                           // none while it rests where it has clicked something else, such as a dialog's OK
     bool GetCurveExpr(int index, std::string& text) const; // with its interval
 
     void SetNRecsAll();               // after a change of width or spacing

@@ -69,7 +69,7 @@ bool PaneLines::IsInSight(const CLine& line) {
 
 // Who has gone on to another pane or chart means that.
 bool PaneLines::IsAtDrawnLine() const {
-    const CDataPane* under = m_pane.GetView().GetPane(m_pane.GetView().PaneUnderMouse());
+    const CDataPane* under = m_pane.GetView().PaneUnderMouse();
     const CWnd *window = m_pane.GetView().GetWnd(), *top = WindowFromPoint(GetCursorPos());
     const auto* child = top ? dynamic_cast<CMDIChildWnd*>(top->GetParentFrame()) : nullptr;
     if (child && window && child != window->GetParentFrame()) return false;
@@ -232,7 +232,7 @@ void PaneLines::OnButton(UINT flags, CPoint point, bool released) {
     m_pNewLine->SetState(CLine::kPlain);
     const CLine* line = AddLine(std::move(m_pNewLine));
     s_drawnLine = line ? line->Id() : 0;
-    s_drawnTo = m_pane.GetView().GetPane(m_pane.GetView().PaneUnderMouse());
+    s_drawnTo = m_pane.GetView().PaneUnderMouse();
 }
 
 void PaneLines::EndDrag() {
