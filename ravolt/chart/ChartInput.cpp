@@ -86,9 +86,18 @@ void EChartView::OnSetFocus(CWnd* old) {
 }
 
 void EChartView::OnLButtonDown(UINT flags, CPoint point) {
+    TakePress();
+    m_mouse.OnLButtonDown(flags, point);
+}
+
+void EChartView::OnLButtonDblClk(UINT flags, CPoint point) {
+    TakePress();
+    m_mouse.OnLButtonDblClk(flags, point);
+}
+
+void EChartView::TakePress() {
     m_restingMouse.reset();
     m_pressPlace = PressPlace();
-    m_mouse.OnLButtonDown(flags, point);
 }
 
 void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }

@@ -120,7 +120,8 @@ protected:
     void OnSetFocus(CWnd* old) override;
     void OnLButtonDown(UINT flags, CPoint point) override;
     void OnLButtonUp(UINT flags, CPoint point) override { m_mouse.OnLButtonUp(flags, point); }
-    void OnLButtonDblClk(UINT flags, CPoint point) override { m_mouse.OnLButtonDblClk(flags, point); }
+    void OnLButtonDblClk(UINT flags, CPoint point) override;
+    void OnRButtonDown(UINT, CPoint) override { TakePress(); }
     void OnRButtonUp(UINT, CPoint point) override { m_mouse.OnRButtonUp(point); }
     BOOL OnMouseWheel(UINT flags, short delta, CPoint screen) override;
 
@@ -131,6 +132,7 @@ private:
     void FlushChanges(); // to the panes
     void FlushSoon();
     void NarrowScales(CDC& dc);
+    void TakePress(); // of any button
     int PaneInSight();
     bool HasSelectionOutside(const CDataPane& pane) const;
     bool AgreesToRemovePane();

@@ -95,3 +95,13 @@ with Desk() as desk:
     desk.hover((chart.left + 410, bottom - 30))
     desk.press("Delete")
     desk.sees_no("Volume", inside="*MSFT,D --*")
+
+    # It takes the one into whose menu he has only looked.
+    desk.menu("Studies", "RSI")
+    rsi = desk.sees("RSI*", inside="*MSFT,D --*")
+    desk.click((chart.left + 400, rsi.top + 60), button=3)
+    desk.sees("Remove*Study", kind="item")
+    desk.press("Escape")
+    desk.sees_no("Remove*Study", kind="item")
+    desk.press("Delete")
+    desk.sees_no("RSI*", inside="*MSFT,D --*")
