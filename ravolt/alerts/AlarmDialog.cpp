@@ -140,7 +140,7 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
             Text(kTriggerField, "Field:", &V::triggerField).ReadOnly(),
             Text(kTriggerValue, "Value:", &V::triggerValue).ReadOnly(),
             Text(kTriggerTime, "Time:", &V::triggerTime).ReadOnly()};
-    DlgRow symbol = Text(kSymbol, "Symbol:", &V::symbol).Size(304);
+    DlgRow symbol = Text(kSymbol, "Symbol:", &V::symbol).Size(304).Style(ES_DROPREPLACES);
     symbol.readOnly = m_mode != kNew;
     rows.insert(rows.end(), {
         Group("Alert"),

@@ -10,7 +10,6 @@
 #include "platform/ui/style/Style.h"
 
 #include <QApplication>
-#include <QDropEvent>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QStyleOptionComboBox>
@@ -39,23 +38,6 @@ public:
 private:
     bool m_clickedInto = false; // the click that brings the keys selects the text, so that the next one replaces it
     ComboPeer& m_combo;
-};
-
-// What is dropped there replaces the text, and he goes on with it. Only the field's own text can be moved within it.
-class DropWatch : public QObject {
-public:
-    explicit DropWatch(QLineEdit& line) : QObject(&line), m_line(line) {}
-    bool eventFilter(QObject*, QEvent* event) override {
-        if (event->type() != QEvent::Drop || static_cast<QDropEvent*>(event)->source() == &m_line) return false;
-        m_line.setFocus();
-        m_line.clear();
-        m_line.event(event);
-        m_line.end(false); // what he types next stands behind it
-        return true;
-    }
-
-private:
-    QLineEdit& m_line;
 };
 
 class ComboEdit : public CEdit {
@@ -197,11 +179,11 @@ QWidget* ComboPeer::MakeWidget(const CREATESTRUCT&, QWidget* parent) { return ne
 void ComboPeer::Created() {
     if (IsEditable()) {
         m_edit = std::make_unique<ComboEdit>(*this);
-        m_edit->Create(WS_VISIBLE | WS_CHILD | ES_AUTOHSCROLL | (style & CBS_UPPERCASE ? DWORD(ES_UPPERCASE) : 0), {}, &Wnd(), 1001);
+        m_edit->Create(WS_VISIBLE | WS_CHILD | ES_AUTOHSCROLL | ES_DROPREPLACES | (style & CBS_UPPERCASE ? DWORD(ES_UPPERCASE) : 0), {},
+                       &Wnd(), 1001);
         if (limit) m_edit->SetLimitText(UINT(limit));
         if (auto* line = PeerOf<EditPeer>(*m_edit)) {
             line->Line()->setContextMenuPolicy(Qt::DefaultContextMenu);
-            line->Line()->installEventFilter(new DropWatch(*line->Line()));
             Widget()->setFocusProxy(line->Line());
         }
     }

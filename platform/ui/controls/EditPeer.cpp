@@ -9,6 +9,7 @@
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/LayerMessages.h"
 
+#include <QDropEvent>
 #include <QMimeData>
 #include <QTextBlock>
 #include <QTextDocumentFragment>
@@ -40,7 +41,7 @@ private:
 // A double click takes a whole price; the toolkit's words end at its point. So does the first click there: he types another one.
 class LineField : public QLineEdit {
 public:
-    using QLineEdit::QLineEdit;
+    LineField(bool dropReplaces, QWidget* parent) : QLineEdit(parent), m_dropReplaces(dropReplaces) {}
 
 protected:
     // The toolkit takes the selection from every field that lacks the focus just after its window got the keys. After a click on the window
@@ -69,12 +70,20 @@ protected:
         QLineEdit::mouseReleaseEvent(event);
         if (std::exchange(m_isNew, false) && !hasSelectedText() && HoldsPrice()) selectAll();
     }
+    void dropEvent(QDropEvent* event) override {
+        if (!m_dropReplaces || event->source() == this) return QLineEdit::dropEvent(event); // its own text can be moved within it
+        WindowPeer::Of(this)->Wnd().SetFocus(); // also in a dialog, while the window with the dragged row has the keys
+        clear();
+        QLineEdit::dropEvent(event);
+        end(false); // what he types next stands behind it
+    }
 
 private:
     bool HoldsPrice() const {
         const QString shown = text();
         return std::ranges::all_of(shown, [](QChar c) { return QStringLiteral("0123456789.,'/+-* ").contains(c); });
     }
+    const bool m_dropReplaces;
     bool m_isNew = false; // it has the keys, and nothing was typed or clicked there since
 };
 
@@ -117,7 +126,7 @@ QWidget* EditPeer::MakeWidget(const CREATESTRUCT& create, QWidget* parent) {
         QObject::connect(area, &QPlainTextEdit::textChanged, [this] { Changed(); });
         return area;
     }
-    auto* line = new LineField(parent);
+    auto* line = new LineField(style & ES_DROPREPLACES, parent);
     line->setFrame(framed);
     line->setReadOnly(style & ES_READONLY);
     line->setContextMenuPolicy(Qt::DefaultContextMenu);
