@@ -3,6 +3,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
 #include "platform/ui/include/Activity.h"
+#include "platform/ui/include/Button.h"
 #include "platform/ui/include/ClickBehind.h"
 #include "platform/ui/include/PassiveWnd.h"
 #include "platform/ui/include/Wnd.h"
@@ -50,6 +51,14 @@ public:
     void OnMouseMove(UINT flags, CPoint p) override { log.push_back(Format("move %d %d,%d", flags, p.x, p.y)); }
     void OnContextMenu(CWnd*, CPoint) override { log.push_back("menu"); }
     bool capture = false;
+};
+
+// One that opens by itself sends on what was meant for the window below.
+struct Notice : CPassiveWnd {
+    BOOL PreTranslateMessage(MSG& message) override {
+        if (message.message == WM_LBUTTONDOWN) ClickBehind(*this, message.pt);
+        return TRUE;
+    }
 };
 
 class LinePeer : public ControlPeer {
@@ -209,14 +218,8 @@ TEST_F(Input, AClickGoesThroughToTheWindowRightBehind) {
     EXPECT_EQ(list.log, (Log{"press 1 5,6", "release 0 5,6"}));
 }
 
-// One that opens by itself sends on what was meant for the window below.
 TEST_F(Input, ADoubleClickStaysOneUnderADialogThatOpens) {
-    struct : CPassiveWnd {
-        BOOL PreTranslateMessage(MSG& message) override {
-            if (message.message == WM_LBUTTONDOWN) ClickBehind(*this, message.pt);
-            return TRUE;
-        }
-    } notice;
+    Notice notice;
     const QPoint place = widget()->mapToGlobal({5, 5});
     for (const int clicksBefore : {0, 1}) {
         Type(widget(), Qt::Key_Delete, "\x7f"); // ends the last double click
@@ -233,6 +236,22 @@ TEST_F(Input, ADoubleClickStaysOneUnderADialogThatOpens) {
         EXPECT_EQ(frame.log, (Log{"press 1 5,5", "release 0 5,5", "double", "release 0 5,5"})) << clicksBefore;
         notice.DestroyWindow();
     }
+}
+
+TEST_F(Input, ADoubleClickIsNoneUnderTheButtonThatItMayMean) {
+    Notice notice;
+    CButton ok;
+    ASSERT_TRUE(static_cast<CWnd&>(notice).Create("", "", WS_POPUP | WS_VISIBLE, {0, 0, 300, 200}, &frame));
+    ASSERT_TRUE(ok.Create("OK", WS_CHILD | WS_VISIBLE, {0, 0, 50, 30}, &notice, 1));
+    PumpUntilIdle();
+    Type(widget(), Qt::Key_Delete, "\x7f"); // ends the last double click
+    frame.log.clear();
+    QWidget* hit = ok.Peer()->Widget();
+    for (int click = 0; click < 2; ++click) {
+        Mouse(hit, QEvent::MouseButtonPress, hit->mapFromGlobal(widget()->mapToGlobal({5, 5})));
+        Mouse(hit, QEvent::MouseButtonRelease, hit->mapFromGlobal(widget()->mapToGlobal({5, 5})));
+    }
+    EXPECT_EQ(frame.log, (Log{"press 1 5,5", "release 0 5,5"}));
 }
 
 TEST_F(Input, ADragLastsUntilItsButtonIsLetGo) {

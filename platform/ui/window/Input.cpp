@@ -303,7 +303,9 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
             m_lastPress.button == button && screen.IsNear(m_lastPress.at, kSamePlace)
             && m_pressTime - m_lastPress.time <= (isBehind ? kSeenAfter : ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval()));
         const bool hasOpened = goesOn && !isSentOn && m_lastPress.top != top; // since the clicks before, which this one belongs to
-        if (hasOpened && button == Qt::LeftButton && LeavesKeys(*widget->window()) && WindowPeer::Of(m_lastPress.window)) {
+        const bool mayMeanButton = qobject_cast<QAbstractButton*>(widget);    // such as its OK, which two quick clicks were for
+        if (hasOpened && button == Qt::LeftButton && LeavesKeys(*widget->window()) && !mayMeanButton
+            && WindowPeer::Of(m_lastPress.window)) {
             ClickBehind(*peer.Wnd().GetTopLevelParent(), screen); // it has opened by itself
             return true;
         }
