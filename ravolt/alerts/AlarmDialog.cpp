@@ -28,12 +28,12 @@ namespace {
 
 constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000;
 
-CPoint s_answeredAt; // by the mouse
+std::optional<CPoint> s_answeredAt; // if it was by the mouse
 
 // Who answers one after the other means the next dialog, if it is still on its way, and nothing below.
 bool IsAtLastAnswer(CPoint mouse) {
-    constexpr int kSameButton = 10;
-    return std::abs(mouse.x - s_answeredAt.x) <= kSameButton && std::abs(mouse.y - s_answeredAt.y) <= kSameButton;
+    constexpr CSize kButton{40, 16};
+    return s_answeredAt && mouse.IsNear(*s_answeredAt, kButton);
 }
 
 std::vector<std::string> FieldNames() {
@@ -415,7 +415,8 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
 // ---- Its end
 
 void CDlgAlarmManual::Answer(int answer) {
-    s_answeredAt = GetCursorPos();
+    const MSG& input = CurrentMessage();
+    s_answeredAt = input.message == WM_LBUTTONUP ? std::optional(input.pt) : std::nullopt;
     const auto tell = std::exchange(m_tellAnswer, nullptr);
     EndDialog(answer);
     if (tell) tell(answer);
