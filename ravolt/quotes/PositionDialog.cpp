@@ -3,7 +3,9 @@
 #include "ECommon/ExactPrice.h"
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Edit.h"
@@ -151,6 +153,19 @@ BOOL CDlgPosition::OnInitDialog() {
     const auto chosen = std::ranges::find(kControlOfField, m_focus, &std::pair<FieldId, UINT>::first);
     GotoDlgCtrl(GetDlgItem(chosen != std::end(kControlOfField) ? chosen->second : UINT(kShares)));
     return FALSE;
+}
+
+// Who types the price right behind the shares has got to Long and Short, which have no use for digits.
+BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
+    const CWnd* focus = GetFocus();
+    const bool atSide = focus && (focus == GetDlgItem(kLong) || focus == GetDlgItem(kShort));
+    if (message.message != WM_CHAR || !atSide || !(IsDigit(UINT(message.wParam)) || message.wParam == '.' || message.wParam == ','))
+        return CDialog::PreTranslateMessage(message);
+    auto& price = static_cast<CEdit&>(*GetDlgItem(kPrice));
+    price.SetFocus();
+    price.SetWindowText(LetterOf(UINT(message.wParam)));
+    price.SetSel(1, 1);
+    return TRUE;
 }
 
 static std::string SharesText(double shares) {

@@ -20,6 +20,7 @@ public:
 
 private:
     BOOL OnInitDialog() override;
+    BOOL PreTranslateMessage(MSG& message) override;
     void DoDataExchange(CDataExchange& dx) override;
     void OnSharesStep(NMHDR& notice, LRESULT& refused);
     void OnDateStep(NMHDR& notice, LRESULT& refused);

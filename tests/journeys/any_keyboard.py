@@ -30,10 +30,7 @@ with desk:
     desk.sees("Write the number of shares without a point*")  # he means thousands, where the dialog's own point begins a fraction
     desk.click("OK", inside="Ravolt")
     desk.gets_keys("Position")
-    desk.type("1500")
-    desk.click(desk.field("Price:", inside="Position"), times=2)
-    desk.press("ctrl+a")
-    desk.type("1.130\n")
+    desk.type("1500\t1.130\n")  # the price begins on the buttons between them
     desk.answer("Write the price without a point*", "Return")
     desk.gets_keys("Position")
     desk.click(desk.field("Multiplier:", inside="Position"), times=2)
