@@ -75,10 +75,14 @@ TEST_F(LiveLists, AHotListWindowFillsBrowsesAndComesBackAsItWas) {
     EXPECT_NEAR(view.Columns().Right(0), edge - 40, 1);
     EXPECT_NEAR(view.Columns().Right(1), next, 1);
 
+    const auto chosen = [](const CHotListView& list) { return list.Cell(list.CursorLine(), 0).text; };
+    view.SetCursorLine(50);
+    const std::string symbol = chosen(view);
     CHotListView& other = NewHotList("NYSE Stocks: Pct Losers");
     CopyState(view, other);
     EXPECT_EQ(other.GetListName(), "US Stocks: Trades");
     EXPECT_EQ(other.Columns().All(), view.Columns().All());
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return chosen(other) == symbol; })) << symbol << " was framed";
 }
 
 TEST_F(LiveLists, ASheetFollowsAFilteredListWithoutGoingBlank) {
