@@ -18,6 +18,7 @@ void ColumnStrip::Measure() {
 
 bool ColumnStrip::Changed() {
     Measure();
+    SetFirst(m_first);
     OnChanged();
     return true;
 }
@@ -46,7 +47,13 @@ void ColumnStrip::SetStandardWidth(int width) {
     Measure();
 }
 
-void ColumnStrip::SetFirst(int column) { m_first = std::clamp(column, 0, Count() - 1); }
+void ColumnStrip::SetFirst(int column) { m_first = std::clamp(column, 0, std::max(m_lastUsed, 0)); }
+
+int ColumnStrip::FirstToShow(int column, int width) const {
+    int first = 0;
+    while (first < column && Right(column) - Left(first) > width) ++first;
+    return first;
+}
 
 int ColumnStrip::ColumnAt(int x) const {
     const auto behind = std::ranges::upper_bound(m_edges, x + m_edges[size_t(m_first)]);

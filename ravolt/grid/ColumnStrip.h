@@ -36,7 +36,8 @@ public:
 
     // Edges count from the left edge of the first visible column.
     int First() const { return m_first; }
-    void SetFirst(int column);
+    void SetFirst(int column);                    // a used one, so that no window is left blank
+    int FirstToShow(int column, int width) const; // the least that brings it into sight as a whole
     int Left(int column) const { return m_edges[size_t(column)] - m_edges[size_t(m_first)]; } // of Count(): the strip's end
     int Right(int column) const { return Left(column + 1); }
     int UsedWidth() const { return m_edges[size_t(m_lastUsed < 0 ? 1 : m_lastUsed + 1)]; }

@@ -43,9 +43,8 @@ void GridView::BeginEdit(int line, int column, const std::string& text, bool sel
     SetCursorLine(line);
     const int width = GetClientRect().right;
     if (column < m_columns.First() || m_columns.Left(column) >= width) {
-        int first = std::min(column, m_columns.First()); // no further than needed: the other cells say whose text it is
-        while (first < column && m_columns.Right(column) - m_columns.Left(first) > width) ++first;
-        ScrollToColumn(first);
+        // No further than needed: the other cells say whose text it is.
+        ScrollToColumn(std::max(std::min(column, m_columns.First()), m_columns.FirstToShow(column, width)));
     }
     constexpr int kFrameRoom = 3; // the control's border must not cover its text
     CRect rect = CellRect(line, column);

@@ -74,6 +74,7 @@ int GridView::OnCreate(CREATESTRUCT& create) {
 void GridView::OnSize(UINT kind, int cx, int cy) {
     CQView::OnSize(kind, cx, cy);
     FillWithLines();
+    m_columns.SetFirst(std::min(m_columns.First(), LastFirst()));
     Relayout();
 }
 
@@ -165,8 +166,7 @@ void GridView::UpdateBars() {
         UpdateVerticalBar();
         const int first = m_columns.First(), width = GetClientRect().right;
         const int page = std::max(1, (width >= m_columns.Left(m_columns.Count()) ? m_columns.Count() : m_columns.ColumnAt(width)) - first);
-        const int last = first > 0 && m_habits.openEnded ? m_columns.Count() - 1 : m_columns.LastUsed();
-        SetScrollInfo(SB_HORZ, {.nMax = std::max(last, first + page - 1), .nPage = UINT(page), .nPos = first});
+        SetScrollInfo(SB_HORZ, {.nMax = std::max(first, LastFirst()) + page - 1, .nPage = UINT(page), .nPos = first});
     }
     m_updatingBars = false;
     if (cursorInSight) RevealCursor(m_cursorLine); // a new bar may cover its line
@@ -183,6 +183,13 @@ void GridView::ScrollTo(int topLine) {
 
 // All rows in sight, or the last ones with a free line below them for the next.
 int GridView::LastTop() const { return LastPage() ? LastPage() + 1 : 0; }
+
+// So it is with the columns.
+int GridView::LastFirst() const {
+    const int width = GetClientRect().right, last = m_columns.LastUsed();
+    if (m_columns.UsedWidth() <= width) return 0;
+    return std::min(m_columns.FirstToShow(m_habits.openEnded ? std::min(last + 1, m_columns.Count() - 1) : last, width), last);
+}
 
 // The least that brings the cursor into sight. Of an empty line the part above the window's edge will do until it is typed in: a click
 // there hides no row.
@@ -205,7 +212,7 @@ void GridView::FillWithLines() {
 
 void GridView::ScrollToColumn(int first) {
     EndEdit();
-    m_columns.SetFirst(m_habits.openEnded ? first : std::min(first, m_columns.LastUsed()));
+    m_columns.SetFirst(first);
     Relayout();
 }
 
@@ -249,7 +256,7 @@ bool GridView::AgreesToLose(const std::string& what) {
 
 bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries) {
     if (!IsCursorInSight()) return RevealCursor(m_cursorLine), false; // he hasn't chosen it anew by that
-    if (m_columns.First() > m_columns.LastUsed()) return ScrollToColumn(0), false;
+    if (m_columns.LastUsed() < 0) return false;                       // the row can't be seen
     const std::string lost = entries.empty() && !m_cursorIsLatest ? symbol : entries;
     if (lost.empty()) return true;
     if (!AgreesToLose(lost)) return false;
@@ -329,9 +336,9 @@ void GridView::OnHScroll(UINT code, UINT position, CWnd*) {
     case SB_LINEUP:
     case SB_PAGEUP: return ScrollToColumn(m_columns.First() - 1);
     case SB_LINEDOWN:
-    case SB_PAGEDOWN: return ScrollToColumn(m_columns.First() + 1);
+    case SB_PAGEDOWN: return ScrollToColumn(std::min(m_columns.First() + 1, std::max(m_columns.First(), LastFirst())));
     case SB_TOP: return ScrollToColumn(0);
-    case SB_BOTTOM: return ScrollToColumn(m_columns.Count() - 1);
+    case SB_BOTTOM: return ScrollToColumn(LastFirst());
     case SB_THUMBPOSITION:
     case SB_THUMBTRACK: return ScrollToColumn(int(position));
     }

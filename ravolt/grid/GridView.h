@@ -14,7 +14,7 @@
 
 struct GridHabits {
     bool cursor = true;
-    bool openEnded = false; // cursor and scrolling go on behind the last line and column, where new ones are typed
+    bool openEnded = false; // cursor and scrolling go on behind the last line and column, where new ones come
     bool movableColumns = true;
     UINT helpContext = 0;
     const LayoutKind* layout = nullptr; // null: the layout commands are grey
@@ -204,6 +204,7 @@ private:
     void HideBars();
     void UpdateBars();
     int LastTop() const;
+    int LastFirst() const;
     int TopForCursor() const;
     void FillWithLines();
     void PutCursor(int line);

@@ -185,6 +185,28 @@ TEST_F(Grid, BarsThatOnlyNeedEachOtherHideNoLine) {
     EXPECT_EQ(std::pair(exact->TopLine(), exact->VisibleLines()), std::pair(0, kWhole));
 }
 
+TEST_F(Grid, ColumnsThatFitStayAndTheLastOnesAreNeverScrolledAway) {
+    for (int i = 0; i < 30; ++i) grid->SendMessage(WM_KEYDOWN, VK_RIGHT);
+    const ColumnStrip& columns = grid->Columns();
+    const int width = grid->GetClientRect().right, free = TestGrid::kColumns;
+    EXPECT_GT(columns.First(), 0);
+    EXPECT_LE(columns.Right(free), width) << "room for the next column";
+    EXPECT_GT(columns.Right(free) - columns.Left(columns.First() - 1), width);
+    EXPECT_EQ(grid->GetScrollLimit(SB_HORZ), columns.First());
+    grid->MoveWindow({0, 0, 2 * columns.UsedWidth(), 200});
+    EXPECT_EQ(columns.First(), 0) << "in a larger window";
+    grid->MoveWindow({0, 0, 400, 200});
+    for (int i = 0; i < 30; ++i) grid->SendMessage(WM_KEYDOWN, VK_RIGHT);
+
+    grid->strip.Assign({{0, 130}, {1, 130}});
+    grid->ColumnsChanged();
+    EXPECT_LT(columns.First(), 2) << "of columns that were removed";
+    grid->ScrollToColumn(0);
+    grid->SendMessage(WM_KEYDOWN, VK_RIGHT);
+    EXPECT_EQ(columns.First(), 0);
+    EXPECT_EQ(grid->GetScrollLimit(SB_HORZ), 0);
+}
+
 TEST_F(Grid, AnEditorOutOfSightScrollsNoFurtherThanNeeded) {
     const ColumnStrip& columns = grid->Columns();
     const int column = TestGrid::kColumns - 1, width = grid->GetClientRect().right;
