@@ -312,6 +312,11 @@ void GridView::ColumnsChanged() {
 
 int GridView::HoveredColumn() const { return GetFocus() == this ? m_hoveredColumn : -1; }
 
+void GridView::LeaveTitle(int column) {
+    m_hoveredColumn = -1;
+    m_clickedTitle = column;
+}
+
 void GridView::ColumnsEdited(bool changed) {
     if (!changed) return;
     ColumnsChanged();

@@ -124,7 +124,8 @@ protected:
     virtual void OnColumnsChanged() {} // their order, fields or widths
     virtual void OnLookChanged() {}    // font or grid lines
     bool IsAimedAt() const;            // the mouse moves over the lines, or did so just now; a click may follow
-    int HoveredColumn() const; // whose title the pointer was moved onto since the cursor last moved; -1: none, or the keys were elsewhere
+    int HoveredColumn() const;   // whose title the pointer was moved onto since the cursor last moved; -1: none, or the keys were elsewhere
+    void LeaveTitle(int column); // the next key means the row, until the pointer goes to another title
     void ColumnsEdited(bool changed); // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 
     // ---- Editing in place. Enter, Up and Down hand the text over; the window moves the cursor. What must outlast any other end, such as a

@@ -40,10 +40,19 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_INSERT: return HoveredColumn() >= 0 ? ColumnsEdited(m_strip.Insert(HoveredColumn())) : InsertRow("");
     case VK_DELETE:
         if (flags & KF_REPEAT) return; // there is no way back for the next rows
-        return HoveredColumn() >= 0 ? ColumnsEdited(m_strip.Delete(HoveredColumn())) : DeleteRow();
+        return HoveredColumn() >= 0 ? DeleteColumn(HoveredColumn()) : DeleteRow();
     case kF2: return BeginCellEdit();
     default: GridView::OnKeyDown(key, repeat, flags);
     }
+}
+
+// Who has chosen a row since he last changed the columns may mean that, and his mouse only rests on the title.
+void EQuoteView::DeleteColumn(int column) {
+    const std::string title = ColumnTitle(column);
+    const QuoteRecord* row = m_rowIsLatest && !title.empty() ? m_rows.At(CursorLine()) : nullptr;
+    if (row && !AgreesToLose(Format("the column %s, and not %s", title, row->IsQuote() ? row->GetExpr() : row->Label())))
+        return LeaveTitle(column);
+    ColumnsEdited(m_strip.Delete(column));
 }
 
 void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {

@@ -238,6 +238,29 @@ TEST_F(Sheet, TheChosenSymbolStaysChosenWhereverItIsSortedTo) {
     EXPECT_THAT(Labels(*sheet), ElementsAre("B", "D", "A"));
 }
 
+TEST_F(Sheet, DeleteOnATitleAsksWhoHasChosenARowSince) {
+    Load(*sheet, {"IBM", "GM"});
+    sheet->SetFocus();
+    const auto deletesOn = [&](int column) {
+        const int before = sheet->Columns().LastUsed();
+        drive::Mouse(*sheet, "move", {sheet->Columns().Left(column) + 20, 5});
+        sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
+        return sheet->Columns().LastUsed() < before;
+    };
+    EXPECT_TRUE(deletesOn(3));
+    sheet->SetCurrentRow(1, false);
+    reply = IDNO;
+    EXPECT_FALSE(deletesOn(2));
+    EXPECT_THAT(boxes, ElementsAre("Delete the column Comment #3, and not GM?"));
+    EXPECT_FALSE(deletesOn(2)) << "the next key means the row";
+    EXPECT_THAT(Labels(*sheet), ElementsAre("IBM"));
+    sheet->SetCurrentRow(0, false);
+    reply = IDYES;
+    EXPECT_TRUE(deletesOn(1));
+    EXPECT_TRUE(deletesOn(1));
+    EXPECT_EQ(boxes.size(), 2u) << "one question for several columns";
+}
+
 TEST_F(Sheet, ARowOutOfSightIsShownBeforeItGoes) {
     std::vector<std::string> symbols(30, "A");
     symbols[1] = "B";
