@@ -107,6 +107,7 @@ void EQuoteView::InsertRow(const std::string& text) {
     StopSorting();
     if (m_rows.Insert(CursorLine(), m_rows.Make(text))) RowsChanged();
     SetCursorLine(CursorLine());
+    SetFocus(); // behind a typed symbol the bar has it, and would take what he types for the new row
 }
 
 bool EQuoteView::MayDelete() {
