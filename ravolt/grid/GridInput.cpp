@@ -188,19 +188,22 @@ void GridView::DragLine(int line) {
     const std::string text = DragText(line);
     if (text.empty()) return;
     const HWND self = m_hWnd;
+    const int column = m_columns.ColumnAt(m_press->x);
     m_press.reset();
     m_draggedLine = line;
-    DoDragDrop(text, this);
+    const bool taken = DoDragDrop(text, this) != DROPEFFECT_NONE;
     if (!FromWindowHandle(self)) return;
     m_draggedLine = -1;
     CPoint end = GetCursorPos();
     ScreenToClient(end);
-    EndPress(line, end);
+    if (!EndPress(line, end) && !taken) OnLinePulled(line, column); // the next key means it
 }
 
 // A hasty click ends a little further on in its line.
-void GridView::EndPress(int line, CPoint end) {
-    if (end.y >= LinesTop() && GetClientRect().PtInRect(end) && LineAt(end.y) == line) OnLineClick(line, m_columns.ColumnAt(end.x));
+bool GridView::EndPress(int line, CPoint end) {
+    if (end.y < LinesTop() || !GetClientRect().PtInRect(end) || LineAt(end.y) != line) return false;
+    OnLineClick(line, m_columns.ColumnAt(end.x));
+    return true;
 }
 
 void GridView::SetDropLine(int line) {

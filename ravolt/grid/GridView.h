@@ -108,6 +108,7 @@ protected:
     virtual void OnHeaderClick(int /*column*/) {}
     virtual void OnHeaderMenu(int /*column*/, CPoint /*screen*/) {}
     virtual void OnLineClick(int line, int /*column*/) { SetCursorLine(line); }
+    virtual void OnLinePulled(int line, int /*column*/) { SetCursorLine(line); } // out of the window, where nothing took it
     virtual void OnLineDoubleClick(int /*line*/, int /*column*/) {}
     virtual void OnLineMenu(int /*line*/, int /*column*/, CPoint /*screen*/) {}
     virtual void OnCursorPlaced() {}
@@ -232,7 +233,7 @@ private:
     bool InHeader(CPoint point) const { return point.y >= m_gridTop && point.y < LinesTop(); }
     void DragHeader(int x);
     void DragLine(int line);
-    void EndPress(int line, CPoint end);
+    bool EndPress(int line, CPoint end); // false: not on that line
     void SetDropLine(int line);
     void ScrollUnderDrop();
 

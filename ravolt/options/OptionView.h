@@ -98,6 +98,7 @@ private:
     void OnHeaderClick(int column) override;
     void OnHeaderMenu(int column, CPoint screen) override;
     void OnLineClick(int line, int column) override;
+    void OnLinePulled(int line, int column) override { MoveCursor(line, m_columns.SideAt(column), false); }
     void OnLineDoubleClick(int line, int column) override;
     void OnLineMenu(int line, int column, CPoint screen) override;
     void OnTyped(const std::string& text) override;
