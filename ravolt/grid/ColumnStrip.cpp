@@ -88,7 +88,7 @@ bool ColumnStrip::Insert(int column) {
 }
 
 bool ColumnStrip::Delete(int column) {
-    if (!Has(column) || !Has(column + 1) || !Allows(Change::Delete, column, column)) return false;
+    if (!CanDelete(column)) return false;
     m_columns.erase(m_columns.begin() + column);
     m_columns.push_back({.width = m_columns.back().width});
     return Changed();

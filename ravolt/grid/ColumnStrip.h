@@ -49,6 +49,7 @@ public:
     // False when nothing has changed.
     bool SetField(int column, int16_t field);
     bool Insert(int column); // an empty one; the last slot is lost
+    bool CanDelete(int column) const { return Has(column) && Has(column + 1) && Allows(Change::Delete, column, column); }
     bool Delete(int column);
     bool Clear(int column);
     bool Swap(int column, int other);

@@ -236,7 +236,7 @@ void GridView::RevealCursor(int line) {
 
 void GridView::SetCursorLine(int line) {
     RevealCursor(line);
-    m_cursorPlaced = true;
+    m_cursorPlaced = m_rowIsLatest = true;
     OnCursorPlaced();
     NameCursorSymbol(true);
 }
@@ -262,6 +262,20 @@ bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entr
     if (!AgreesToLose(lost)) return false;
     SetCursorLine(m_cursorLine); // the bar follows the rows again, and the next ones go without a question
     return true;
+}
+
+void GridView::DeleteColumn(int column, const std::string& row) {
+    const std::string title = ColumnTitle(column);
+    const bool asks = m_rowIsLatest && !title.empty() && !row.empty() && m_columns.CanDelete(column);
+    if (asks && !AgreesToLose(Format("the column %s, and not %s", title, row))) {
+        m_hoveredColumn = -1; // the next key means the row, until the pointer goes to another title
+        m_clickedTitle = column;
+        return;
+    }
+    CPoint mouse = GetCursorPos();
+    ScreenToClient(mouse);
+    if (asks && GetClientRect().PtInRect(mouse)) OnMouseMove(0, mouse); // it rests there as before the question, and means the next column
+    ColumnsEdited(m_columns.Delete(column));
 }
 
 void GridView::TurnPage(UINT code) {
@@ -306,16 +320,12 @@ void GridView::LinesChanged(bool byUser) {
 
 void GridView::ColumnsChanged() {
     EndEdit();
+    m_rowIsLatest = false;
     OnColumnsChanged();
     Relayout();
 }
 
 int GridView::HoveredColumn() const { return GetFocus() == this ? m_hoveredColumn : -1; }
-
-void GridView::LeaveTitle(int column) {
-    m_hoveredColumn = -1;
-    m_clickedTitle = column;
-}
 
 void GridView::ColumnsEdited(bool changed) {
     if (!changed) return;

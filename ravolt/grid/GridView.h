@@ -120,13 +120,13 @@ protected:
     // Before that symbol's row is deleted; one out of sight is only shown. Asks when `entries` go with it, and when the expression bar
     // names another symbol, which the user may mean.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries);
-    bool AgreesToLose(const std::string& what); // "the position in IBM"
+    bool AgreesToLose(const std::string& what);            // "the position in IBM"
+    void DeleteColumn(int column, const std::string& row); // asks who has chosen that row since he last changed the columns: he may mean it
 
     virtual void OnColumnsChanged() {} // their order, fields or widths
     virtual void OnLookChanged() {}    // font or grid lines
     bool IsAimedAt() const;            // the mouse moves over the lines, or did so just now; a click may follow
-    int HoveredColumn() const;   // whose title the pointer was moved onto since the cursor last moved; -1: none, or the keys were elsewhere
-    void LeaveTitle(int column); // the next key means the row, until the pointer goes to another title
+    int HoveredColumn() const; // whose title the pointer was moved onto since the cursor last moved; -1: none, or the keys were elsewhere
     void ColumnsEdited(bool changed); // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 
     // ---- Editing in place. Enter, Up and Down hand the text over; the window moves the cursor. What must outlast any other end, such as a
@@ -252,6 +252,7 @@ private:
     int m_topLine = 0, m_cursorLine = 0, m_wheelRest = 0;
     bool m_cursorPlaced = false;
     bool m_cursorIsLatest = true; // no other symbol was typed or clicked elsewhere since; else the expression bar names that one
+    bool m_rowIsLatest = false;   // chosen since the columns last changed
     std::string m_namedSymbol;    // in the expression bar
     bool m_wasLeft = false;       // for another window, whose symbol the expression bar shows since
 

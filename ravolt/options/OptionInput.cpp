@@ -56,7 +56,9 @@ void EOptionView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_RETURN: return MoveCursor(line, side, true);
     case VK_SPACE: return MoveCursor(line + (IsKeyPressed(VK_SHIFT) ? -1 : 1), side, true);
     case VK_INSERT: return ColumnsEdited(m_columns.Insert(HoveredColumn()));
-    case VK_DELETE: return ColumnsEdited(!(flags & KF_REPEAT) && m_columns.Delete(HoveredColumn()));
+    case VK_DELETE:
+        if (!(flags & KF_REPEAT) && HoveredColumn() >= 0) DeleteColumn(HoveredColumn(), CursorOption() ? CursorOption()->GetExpr() : "");
+        return;
     case VK_TAB: return FocusToolBar();
     case kF2: return void(SendMessage(WM_COMMAND, ID_EDIT_SYMBOL));
     case VK_LEFT:

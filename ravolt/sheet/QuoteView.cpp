@@ -133,7 +133,6 @@ void EQuoteView::SetLayout(const SheetLayout& layout) {
 }
 
 void EQuoteView::OnColumnsChanged() {
-    m_rowIsLatest = false;
     m_rows.Live().SetShownFields(m_strip.Fields());
     OnLookChanged();
 }

@@ -84,8 +84,6 @@ private:
         const QuoteRecord* row = CurrentQuote();
         return row ? AlarmPreset{.symbol = row->GetExpr(), .lastDay = row->StoredLastDay()} : AlarmPreset{};
     }
-    void DeleteColumn(int column);
-    void OnCursorPlaced() override { m_rowIsLatest = true; }
     void OnHeaderClick(int column) override;
     void OnHeaderMenu(int column, CPoint screen) override;
     void OnLineClick(int line, int column) override;
@@ -112,6 +110,7 @@ private:
     // SheetCommands.cpp
     void BindCommands();
     QuoteRecord* CurrentQuote() const { return m_rows.QuoteAt(CursorLine()); }
+    std::string NameAtCursor() const; // its symbol, or a divider's text
     int FirstCommentColumn() const;
     const QuoteRecord* ChosenRow() const { return IsCursorPlaced() ? m_rows.At(CursorLine()) : nullptr; }
     bool MayDelete(); // the row under the cursor
@@ -173,7 +172,6 @@ private:
     std::string m_awaitedChain; // its request; empty for other lists
 
     int m_clickedColumn = 0;
-    bool m_rowIsLatest = false; // chosen since the columns last changed
     FieldId m_editedField = Snap::Symbol;
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;

@@ -110,6 +110,11 @@ void EQuoteView::InsertRow(const std::string& text) {
     SetFocus(); // behind a typed symbol the bar has it, and would take what he types for the new row
 }
 
+std::string EQuoteView::NameAtCursor() const {
+    const QuoteRecord* row = m_rows.At(CursorLine());
+    return !row ? "" : row->IsQuote() ? row->GetExpr() : row->Label();
+}
+
 bool EQuoteView::MayDelete() {
     const RowHold hold(*this);
     const QuoteRecord* row = m_rows.At(CursorLine());

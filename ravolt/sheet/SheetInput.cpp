@@ -40,19 +40,11 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_INSERT: return HoveredColumn() >= 0 ? ColumnsEdited(m_strip.Insert(HoveredColumn())) : InsertRow("");
     case VK_DELETE:
         if (flags & KF_REPEAT) return; // there is no way back for the next rows
-        return HoveredColumn() >= 0 ? DeleteColumn(HoveredColumn()) : DeleteRow();
+        if (HoveredColumn() >= 0) return DeleteColumn(HoveredColumn(), NameAtCursor());
+        return DeleteRow();
     case kF2: return BeginCellEdit();
     default: GridView::OnKeyDown(key, repeat, flags);
     }
-}
-
-// Who has chosen a row since he last changed the columns may mean that, and his mouse only rests on the title.
-void EQuoteView::DeleteColumn(int column) {
-    const std::string title = ColumnTitle(column);
-    const QuoteRecord* row = m_rowIsLatest && !title.empty() ? m_rows.At(CursorLine()) : nullptr;
-    if (row && !AgreesToLose(Format("the column %s, and not %s", title, row->IsQuote() ? row->GetExpr() : row->Label())))
-        return LeaveTitle(column);
-    ColumnsEdited(m_strip.Delete(column));
 }
 
 void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
@@ -76,8 +68,7 @@ void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
 
 void EQuoteView::BeginCellEdit(const std::string& first) {
     if (IsEditing()) return;
-    const QuoteRecord* row = m_rows.At(CursorLine());
-    const std::string old = !row ? "" : row->IsQuote() ? row->GetExpr() : row->Label();
+    const std::string old = NameAtCursor();
     const int column = m_strip.Find(Snap::Symbol);
     m_editedField = Snap::Symbol;
     BeginEdit(CursorLine(), column >= 0 ? column : m_strip.First(), first.empty() ? old : first, first.empty(), kMostPasted);

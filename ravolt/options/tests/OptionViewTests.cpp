@@ -404,6 +404,25 @@ TEST_F(Montage, KeepsTwoPositionsInOneOptionAndThoseOfOptionsThatAreOver) {
     EXPECT_GE(rows.Count(), 3);
 }
 
+TEST_F(Montage, DeleteOnATitleAsksWhoHasChosenAnOptionSince) {
+    std::vector<std::string> questions;
+    SetMessageBoxHook([&](const std::string& text, UINT, int& answer) {
+        questions.push_back(text);
+        answer = IDNO;
+        return true;
+    });
+    view->SetFocus();
+    const int last = view->Columns().LastUsed();
+    view->MoveCursor(1, OpRecType_Call, false);
+    for (const FieldId field : {FieldId(Field::Strike), FieldId(Snap::Last)}) { // the first can't go anyway
+        drive::Mouse(*view, "move", TitleOf(field, field == Snap::Last ? OpRecType_Call : OpRecType_Shared));
+        for (int i = 0; i < 2; ++i) view->SendMessage(WM_KEYDOWN, VK_DELETE);
+    }
+    SetMessageBoxHook({});
+    EXPECT_THAT(questions, ElementsAre("Delete the column Last, and not O:X 12L55?"));
+    EXPECT_EQ(view->Columns().LastUsed(), last);
+}
+
 TEST_F(Montage, TheSortStaysWithTheNextSymbol) {
     Choose(&S::style, S::kSingle);
     EXPECT_EQ(view->Columns().Find(Field::Expiration), -1); // by which it is sorted all the same
