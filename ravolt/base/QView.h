@@ -19,6 +19,7 @@ public:
     virtual bool FollowOption(const std::string& /*symbol*/, SymbolLink /*side*/) { return false; } // chosen in an option montage
     virtual void FollowPair(const std::string& /*request*/) {}                                      // such as "# PAIR IBM 1 XYZ 2"
     virtual void SetSymbolLink(SymbolLink /*link*/) {}                                              // as its caption button would
+    virtual bool DeletesUnderMouse(CPoint /*client*/) const { return false; }                       // if it had the keys
     virtual void OnCaptionButton(CaptionBarControl& /*button*/) {}                                  // which has taken its next state
 
     virtual void SaveState(StreamData& /*stream*/) const {}

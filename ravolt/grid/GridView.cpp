@@ -4,6 +4,7 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/FrameCalls.h"
@@ -237,6 +238,7 @@ void GridView::RevealCursor(int line) {
 void GridView::SetCursorLine(int line) {
     RevealCursor(line);
     m_cursorPlaced = m_rowIsLatest = true;
+    NoteHand();
     OnCursorPlaced();
     NameCursorSymbol(true);
 }
@@ -262,6 +264,20 @@ bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entr
     if (!AgreesToLose(lost)) return false;
     SetCursorLine(m_cursorLine); // the bar follows the rows again, and the next ones go without a question
     return true;
+}
+
+void GridView::NoteHand() {
+    m_pressPlace = PressPlace();
+    m_mousePlace = GetCursorPos();
+}
+
+bool GridView::HasTurnedElsewhere() const {
+    if (PressPlace() != m_pressPlace && PressedWindow() != this) return true;
+    CPoint mouse = GetCursorPos();
+    const auto* under = mouse != m_mousePlace ? dynamic_cast<const CQView*>(WindowFromPoint(mouse)) : nullptr;
+    if (!under) return false;
+    under->ScreenToClient(mouse);
+    return under->DeletesUnderMouse(mouse);
 }
 
 void GridView::DeleteColumn(int column, const std::string& row) {
@@ -315,6 +331,7 @@ void GridView::LinesChanged(bool byUser) {
     FillWithLines();
     UpdateBars();
     RefreshLines();
+    if (byUser) NoteHand();
     NameCursorSymbol(byUser);
 }
 

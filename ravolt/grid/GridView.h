@@ -120,7 +120,10 @@ protected:
     // Before that symbol's row is deleted; one out of sight is only shown. Asks when `entries` go with it, and when the expression bar
     // names another symbol, which the user may mean.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries);
-    bool AgreesToLose(const std::string& what);            // "the position in IBM"
+    bool AgreesToLose(const std::string& what); // "the position in IBM"
+    // Since he last worked with the rows, the user has pressed something outside this window, or his mouse has gone to what Delete would
+    // remove there.
+    bool HasTurnedElsewhere() const;
     void DeleteColumn(int column, const std::string& row); // asks who has chosen that row since he last changed the columns: he may mean it
 
     virtual void OnColumnsChanged() {} // their order, fields or widths
@@ -211,6 +214,7 @@ private:
     void FillWithLines();
     void PutCursor(int line);
     void RevealCursor(int line);
+    void NoteHand();
     void TurnPage(UINT code);
     void OnFont();
     void OnLayoutCommand(UINT id);
@@ -251,10 +255,11 @@ private:
 
     int m_topLine = 0, m_cursorLine = 0, m_wheelRest = 0;
     bool m_cursorPlaced = false;
-    bool m_cursorIsLatest = true; // no other symbol was typed or clicked elsewhere since; else the expression bar names that one
-    bool m_rowIsLatest = false;   // chosen since the columns last changed
-    std::string m_namedSymbol;    // in the expression bar
-    bool m_wasLeft = false;       // for another window, whose symbol the expression bar shows since
+    bool m_cursorIsLatest = true;      // no other symbol was typed or clicked elsewhere since; else the expression bar names that one
+    bool m_rowIsLatest = false;        // chosen since the columns last changed
+    CPoint m_pressPlace, m_mousePlace; // on the screen, when the user last worked with the rows
+    std::string m_namedSymbol;         // in the expression bar
+    bool m_wasLeft = false;            // for another window, whose symbol the expression bar shows since
 
     // What the last paint has left on the screen, line by line. No lines while the next paint is awaited.
     std::vector<ShownCell> m_shown;

@@ -41,6 +41,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_DELETE:
         if (flags & KF_REPEAT) return; // there is no way back for the next rows
         if (HoveredColumn() >= 0) return DeleteColumn(HoveredColumn(), NameAtCursor());
+        if (HasTurnedElsewhere()) ChosenHasLeft(); // so it asks
         return DeleteRow();
     case kF2: return BeginCellEdit();
     default: GridView::OnKeyDown(key, repeat, flags);

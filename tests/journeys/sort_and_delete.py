@@ -74,6 +74,7 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     chosen = choose(2)
     desk.menu("Quote Sheet", "Format", "Auto Size", "Height")
     desk.press("Delete")
+    desk.answer(f"Delete *{chosen}[?]", "y")  # he has touched a menu since
     desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}, which it was fitted for")
 
     chosen = choose(1)

@@ -4,15 +4,18 @@
 
 #include <cstdint>
 
+class CWnd;
+
 // Grows with keys, clicks and changes of focus, and with each turn in which windows have painted themselves, bars aside. While it stands
 // still, little has happened that buttons and menus could follow.
 uint32_t ActivityCount();
 void NoteActivity(); // something else of that kind, such as a command from another program
 
 // What opens by itself asks both, or it takes what the user's fingers mean for something else.
-uint64_t LastPress(); // of a key or a mouse button, or turn of the wheel, in any window, dialog or menu, or what brought one the keys, as
-                      // TickCount64() counts; a button's ends as it is let go
-CPoint PressPlace();  // where on the screen a button went down last
-void NotePress();     // a dialog opens unasked: the user has to see it first
+uint64_t LastPress();  // of a key or a mouse button, or turn of the wheel, in any window, dialog or menu, or what brought one the keys, as
+                       // TickCount64() counts; a button's ends as it is let go
+CPoint PressPlace();   // where on the screen a button went down last
+CWnd* PressedWindow(); // by that; null in a menu, and when it has gone since
+void NotePress();      // a dialog opens unasked: the user has to see it first
 constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest
 bool IsMenuOpen();

@@ -605,6 +605,11 @@ uint64_t LastPress() {
     return s_lastPress;
 }
 CPoint PressPlace() { return s_pressPlace; }
+CWnd* PressedWindow() {
+    const auto* widget = qobject_cast<const QWidget*>(s_pressed.data());
+    WindowPeer* peer = widget ? WindowPeer::Of(widget) : nullptr;
+    return peer ? &peer->Wnd() : nullptr;
+}
 bool IsMenuOpen() { return QApplication::activePopupWidget(); }
 
 // The release may still be on its way to the menu's window, and would be lost with that.

@@ -261,6 +261,40 @@ TEST_F(Sheet, DeleteOnATitleAsksWhoHasChosenARowSince) {
     EXPECT_EQ(boxes.size(), 2u) << "one question for several columns";
 }
 
+TEST_F(Sheet, DeleteAsksUnlessTheRowIsWhatHeTouchedLast) {
+    CWnd other;
+    const auto open = [&] { other.Create("", "", WS_POPUP | WS_VISIBLE, {{0, 700}, CSize{90, 90}}, nullptr); };
+    const auto press = [&] { drive::Mouse(other, "click", {9, 9}); };
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+        bool asks;
+    } kCases[] = {
+        {"nothing", [] {}, false},
+        {"the mouse moves",
+         [&] {
+             drive::Mouse(other, "move", {9, 9});
+         },
+         false},
+        {"a press elsewhere", press, true},
+        {"a press on what closes by it", [&] { press(), other.DestroyWindow(), open(); }, true},
+        {"a press elsewhere, and an arrow", [&] { press(), sheet->SendMessage(WM_KEYDOWN, VK_UP); }, false},
+        {"a title", [&] { ClickTitle(*sheet, Field::Comment); }, false},
+        {"the command, from a menu", [&] { press(), Command(ID_DELETE_ROW), sheet->SetCurrentRow(0, false); }, false},
+    };
+    open();
+    for (const auto& [what, happens, asks] : kCases) {
+        Load(*sheet, {"IBM", "#Oil", "GM", "F"});
+        boxes.clear();
+        drive::Mouse(*sheet, "click", sheet->CellRect(1, 0).CenterPoint());
+        happens();
+        reply = IDYES;
+        for (int i = 0; i < 2; ++i) sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
+        EXPECT_EQ(boxes, asks ? std::vector<std::string>{"Delete #Oil?"} : std::vector<std::string>{}) << what;
+    }
+    other.DestroyWindow();
+}
+
 TEST_F(Sheet, ARowOutOfSightIsShownBeforeItGoes) {
     std::vector<std::string> symbols(30, "A");
     symbols[1] = "B";

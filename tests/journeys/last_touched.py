@@ -1,0 +1,42 @@
+"""Delete and what is typed mean the row of a sheet that was touched last, and a question comes where something else was touched since."""
+from desk import Desk
+
+SHEET = "Watch List"
+
+with Desk() as desk:
+    desk.until(desk.has_quotes, "quotes")
+
+    def choose(symbol):
+        desk.click(symbol, inside=SHEET)
+        desk.sees(f"*:{symbol},5 --*")
+
+    # Over the volume it would remove that from a chart.
+    choose("BUSY")
+    desk.hover("Volume", inside="*:BUSY,5 --*")
+    desk.press("Delete")
+    desk.answer("Delete *BUSY[?]", "Return")
+
+    choose("BUSY")
+    desk.click("*:BUSY --*")
+    sheet = desk.sees(SHEET)
+    desk.click((sheet.left + 250, sheet.top + 14))  # its caption
+    desk.press("Delete")
+    desk.answer("Delete *BUSY[?]", "y")
+    desk.sees_no("BUSY", inside=SHEET)
+    desk.press("Delete")  # the next one
+    desk.sees_no("WIDE", inside=SHEET)
+
+    # A row that is pulled to where nothing takes it is the chosen one.
+    choose("ABC")
+    desk.drag(desk.sees("MSFT", inside=SHEET), desk.sees("Ready"))
+    desk.until(lambda: desk.field("Symbol:").text.endswith("MSFT"), "the pulled symbol in the bar")
+    desk.press("Delete")
+    desk.sees_no("MSFT", inside=SHEET)
+    desk.sees("ABC", inside=SHEET)
+
+    # A new line gets what he types, also behind a symbol for the chart.
+    desk.type("IBM\n")
+    desk.sees("*:IBM,5 --*")
+    desk.menu("Quote Sheet", "Insert", "Divider")
+    desk.type("Banks\n")
+    desk.sees("[#]Banks", inside=SHEET)
