@@ -122,6 +122,7 @@ void GridView::OnLButtonUp(UINT, CPoint point) {
     const auto press = std::exchange(m_press, {});
     if (GetCapture() == this) ReleaseCapture();
     m_topAtClick = m_topLine;
+    m_pointerMoved = TickCount64(); // and no live sort comes between them
     if (press || m_draggedLine >= 0) EndPress(press ? LineAt(press->y) : LineAt(point.y), point);
 }
 
