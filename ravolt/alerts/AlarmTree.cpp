@@ -168,12 +168,17 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
     if (aimedAt) ScrollTo(aimedAt, place.top);
 }
 
-constexpr uint64_t kUntilSeen = 400; // ms
+// How long after the rows have moved a click means what stood there before: a hand on its way, and one that rests on its row and presses.
+bool AlarmTree::IsAimedBefore() const {
+    constexpr uint64_t kOnItsWay = 400, kAtRest = 1000; // ms
+    return TickCount64() - m_seenAt < (GetCursorPos() == m_mouseAtSeen ? kAtRest : kOnItsWay);
+}
 
 // A short list can't scroll along as its rows move. What a click then means is what stood there.
 void AlarmTree::KeepSeen() {
-    if (TickCount64() - m_seenAt < kUntilSeen) return;
+    if (IsAimedBefore()) return;
     m_seenAt = TickCount64();
+    m_mouseAtSeen = GetCursorPos();
     m_seen.clear();
     const CRect view = GetClientRect();
     CRect row;
@@ -185,22 +190,25 @@ void AlarmTree::KeepSeen() {
 }
 
 HTREEITEM AlarmTree::Meant(CPoint client) const {
-    if (TickCount64() - m_seenAt >= kUntilSeen) return nullptr;
+    if (!IsAimedBefore()) return nullptr;
     const auto row = std::ranges::upper_bound(m_seen, client.y, {}, &std::pair<int, AlarmId>::first);
     return row == m_seen.end() ? nullptr : ItemOf(row->second);
 }
 
 void AlarmTree::OnLButtonDown(UINT flags, CPoint point) {
     const HTREEITEM meant = Meant(point);
+    m_clicked = AlarmOf(meant ? meant : HitTest(point));
     if (!meant) return CTreeCtrl::OnLButtonDown(flags, point);
     SetFocus();
     SelectItem(meant);
 }
 
+// The second of two clicks means the row of the first, wherever that is by now.
 void AlarmTree::OnLButtonDblClk(UINT flags, CPoint point) {
-    const HTREEITEM meant = Meant(point);
-    if (!meant) return CTreeCtrl::OnLButtonDblClk(flags, point);
-    SelectItem(meant);
+    if (!m_clicked && !AlarmOf(HitTest(point))) return CTreeCtrl::OnLButtonDblClk(flags, point);
+    const HTREEITEM clicked = ItemOf(m_clicked);
+    if (!clicked) return;
+    SelectItem(clicked);
     GetParent()->SendMessage(WM_COMMAND, IDOK);
 }
 
@@ -237,4 +245,5 @@ void AlarmTree::OnAlarmsSaved(bool) {
     EnsureVisible(item);
     SelectItem(item);
     SendMessage(WM_HSCROLL, SB_PAGEUP);
+    m_seenAt = 0; // he has done this himself, and looks at what has come
 }

@@ -48,6 +48,7 @@ private:
     void Remove(const Item& removed);
     HTREEITEM AlarmBeside(HTREEITEM leaving) const;
     HTREEITEM RowThatStays(HTREEITEM leaving) const;
+    bool IsAimedBefore() const;
     void KeepSeen();
     AlarmId Remaining(HTREEITEM chosen) const;
 
@@ -61,4 +62,6 @@ private:
     AlarmId m_moving = 0;
     std::vector<std::pair<int, AlarmId>> m_seen; // by their lower edges, before the rows moved
     uint64_t m_seenAt = 0;
+    CPoint m_mouseAtSeen; // on the screen
+    AlarmId m_clicked = 0;
 };

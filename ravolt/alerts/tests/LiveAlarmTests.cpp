@@ -349,6 +349,28 @@ TEST_F(LiveAlarms, ThoseInViewStayThereWhileOthersFire) {
     EXPECT_EQ(after.top, before.top);
 }
 
+TEST_F(LiveAlarms, TheSecondOfTwoClicksOpensTheOneThatTheFirstHasChosen) {
+    std::vector<AlarmId> alarms;
+    for (int target = 1; target <= 40; ++target)
+        alarms.push_back(Manager().AddAlarm("IBM", AlarmAt(kAtOrBelow, Format("%d", target).c_str())));
+    live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    EndTurn();
+    CRect row;
+    ASSERT_TRUE(Tree().GetItemRect(Tree().ItemOf(alarms[2]), row, FALSE));
+    const LPARAM place = MAKELONG(WORD(row.CenterPoint().x), WORD(row.CenterPoint().y));
+    InDialog(
+        [&] {
+            Tree().SendMessage(WM_LBUTTONDOWN, 0, place);
+            Tree().EnsureVisible(Tree().ItemOf(alarms.back())); // as when others fire
+            ASSERT_NE(Tree().AlarmOf(Tree().HitTest(row.CenterPoint())), alarms[2]);
+            Tree().SendMessage(WM_LBUTTONDBLCLK, 0, place);
+        },
+        [&](CDialog& dialog) {
+            EXPECT_EQ(dialog.GetDlgItemText(D::kTarget), "3.00");
+            dialog.SendMessage(WM_COMMAND, IDCANCEL);
+        });
+}
+
 TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndTakesNoneOfIt) {
     CDocTemplate charts(kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
     CWnd* chart = charts.OpenDocumentFile("XYZ,5")->Views()[0]->GetParentFrame();
