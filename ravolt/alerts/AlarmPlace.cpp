@@ -97,6 +97,7 @@ void AlarmPlace::Open(bool isAsked) {
     s_placement.MoveToCorner(m_dialog);
     if (!IsKnown()) s_placement.TakeFrom(m_dialog);
     MoveAside(isAsked);
+    if (!isAsked) LeaveMouse();
     Fitted();
     m_corner = m_dialog.GetWindowRect().TopLeft();
     s_open.push_back(m_dialog.m_hWnd);
@@ -110,6 +111,17 @@ void AlarmPlace::MoveAside(bool isAsked) {
     const std::optional<int> free = FreeLeft(now, taken);
     const CPoint corner = free ? CPoint{*free, now.top} : StepDown(now.Size(), GetMonitorRect(now.CenterPoint()), taken);
     m_dialog.SetWindowPos(nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+// The desktop keeps a click on the title, and what lies below never hears of it. The dialog itself hands it on.
+void AlarmPlace::LeaveMouse() {
+    constexpr int kBeside = 8; // of a hand that isn't quite at rest
+    const CRect now = m_dialog.GetWindowRect();
+    const CPoint mouse = GetCursorPos();
+    const int below = mouse.y + kTitleBar + kBeside, above = mouse.y - kBeside;
+    if (mouse.x < now.left || mouse.x >= now.right || now.top <= above || now.top >= below) return;
+    const int top = above - kTitleBar >= GetMonitorRect(mouse).top ? above : below;
+    m_dialog.SetWindowPos(nullptr, now.left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void AlarmPlace::Fitted() {

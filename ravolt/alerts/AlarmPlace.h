@@ -19,6 +19,7 @@ public:
 
 private:
     void MoveAside(bool isAsked);
+    void LeaveMouse();
     CWnd& m_dialog;
     std::optional<CPoint> m_corner; // where it has opened, or been put
 };

@@ -6,6 +6,7 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/alerts/AlarmList.h"
@@ -195,8 +196,13 @@ void AlarmDelivery::SettleOwedMails() {
     m_queuedMails.clear();
 }
 
-// Over night the screen would fill with dialogs.
-bool AlarmDelivery::IsUserFree() const { return IsRoomForFired() && m_frame.m_interruptions->AreWelcome(); }
+// Over night the screen would fill with dialogs. One that opens in the way of a click takes it, but a restless mouse doesn't keep it away.
+bool AlarmDelivery::IsUserFree() {
+    constexpr uint64_t kLongestWait = 900; // ms; it is asked each second
+    if (!IsRoomForFired() || !m_frame.m_interruptions->AreWelcome()) return m_mouseAwaited = 0, false;
+    if (!m_mouseAwaited) m_mouseAwaited = TickCount64();
+    return !IsMouseMoving() || TickCount64() - m_mouseAwaited > kLongestWait;
+}
 
 LRESULT AlarmDelivery::OnRequestAttention(WPARAM, LPARAM) {
     if (!m_manager || m_manager->Fired().empty()) return 0;
@@ -254,6 +260,7 @@ void AlarmDelivery::DisplayAlarms() {
             break;
         }
         const CAlarm alarm = *NextToDisplay();
+        m_mouseAwaited = 0;
         if (alarm.Delivers(ALARM_EVENT_SOUND)) PlayAlertSound(alarm);
         if (alarm.ShowsDialog())
             TellFired(alarm.m_id);

@@ -31,7 +31,7 @@ private:
     void OnAlarmsSaved(bool fired) override;
     void QueueMails();
     void SettleOwedMails();
-    bool IsUserFree() const;
+    bool IsUserFree();
     LRESULT OnRequestAttention(WPARAM, LPARAM);
     void EndAttention();
     LRESULT OnAttentionEnded(WPARAM, LPARAM);
@@ -48,6 +48,7 @@ private:
     std::set<std::string> m_queuedMails; // the ids that the queue has got and their alerts still carry
     ETime m_shownDay;                    // on which the list's times were last written
     std::optional<int> m_waitedSeconds;  // since an alert fired while the user was elsewhere or busy
+    uint64_t m_mouseAwaited = 0;         // tick count since when only the mouse holds a dialog back
     bool m_toldAlertsUnsaved = false, m_toldMailsUnsaved = false;
     bool m_showsMailTrouble = false; // in the status bar
 };

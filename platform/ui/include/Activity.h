@@ -19,3 +19,4 @@ CWnd* PressedWindow(); // by that; null in a menu, and when it has gone since
 void NotePress();      // a dialog opens unasked: the user has to see it first
 constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest
 bool IsMenuOpen();
+bool IsMouseMoving(); // or was a moment ago: a click may follow

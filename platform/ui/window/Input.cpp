@@ -48,6 +48,7 @@ CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
 uint32_t s_activity = 0;
 uint64_t s_lastPress = 0;
+uint64_t s_lastMove = 0;
 QPointer<QObject> s_pressed;                  // by the mouse; if it goes, nobody may hear of the button's release
 QPointer<QWindow> s_pressedAgain;             // until the press has come there
 std::vector<QPointer<QWidget>> s_closedMenus; // until no button is held
@@ -155,6 +156,7 @@ public:
         if (OvertakesPress(*object, *event)) return true;
         if (IsActivity(event->type())) NoteActivity();
         if (IsPress(event->type())) NotePress();
+        if (event->type() == QEvent::MouseMove) s_lastMove = TickCount64();
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) {
             s_pressed = object;
             s_pressPlace = ToPoint(static_cast<QMouseEvent*>(event)->globalPos()); // also in a menu
@@ -609,6 +611,10 @@ CWnd* PressedWindow() {
     const auto* widget = qobject_cast<const QWidget*>(s_pressed.data());
     WindowPeer* peer = widget ? WindowPeer::Of(widget) : nullptr;
     return peer ? &peer->Wnd() : nullptr;
+}
+bool IsMouseMoving() {
+    constexpr uint64_t kRest = 300; // ms
+    return TickCount64() - s_lastMove < kRest;
 }
 bool IsMenuOpen() { return QApplication::activePopupWidget(); }
 
