@@ -100,7 +100,7 @@ const IndicatorEntry s_ema({
     .outputs = {{"EMA", Title("offset", "EMA({length},{offset})", "EMA({length})")}},
     .standsForClose = "EMA",
     .title = "Exp. Moving Average ({input}) Len:{length}, Off:{offset}",
-    .lookback = [](const Arguments& given) { return 2 * given.Whole("length"); },
+    .lookback = [](const Arguments& given) { return ExponentialAverage::ValuesToSettle(given.Whole("length")); },
     .formula = Exponential,
 });
 
@@ -113,7 +113,8 @@ const IndicatorEntry s_ama({
     .outputs = {{"AMA", "AMA({length},{fast},{slow})"}},
     .standsForClose = "AMA",
     .title = "Adaptive Moving Average ({input}) Len:{length}, Fast:{fast}, Slow:{slow}",
-    .lookback = [](const Arguments& given) { return 2 * (given.Whole("length") + given.Whole("fast") + given.Whole("slow")); },
+    .lookback =
+        [](const Arguments& given) { return 10 * (given.Whole("length") + given.Whole("fast") + given.Whole("slow")); }, // if it idles
     .formula = Adaptive,
 });
 

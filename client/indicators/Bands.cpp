@@ -64,7 +64,7 @@ const IndicatorEntry s_keltner({
     .sourceField = "Close",
     .title = Title("exponential", "Keltner Channels ({input}) Len:{length}, MaType:Exp",
                    "Keltner Channels ({input}) Len:{length}, MaType:Normal"),
-    .lookback = [](const Arguments& given) { return 3 * given.Whole("length") + 1; },
+    .lookback = [](const Arguments& given) { return ExponentialAverage::ValuesToSettle(given.Whole("length")) + 1; },
     .formula = Keltner,
 });
 

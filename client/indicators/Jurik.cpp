@@ -105,6 +105,8 @@ private:
 
 constexpr double kShortestLength = 3;
 
+Index Lookback(const Arguments& given) { return std::max<Index>(6 * given.Whole("length"), 200) + 50; }
+
 const IndicatorEntry s_jma(
     {
         .type = OP_JMA,
@@ -115,7 +117,7 @@ const IndicatorEntry s_jma(
         .outputs = {{"MA", "JMA({field},{length},{phase})"}},
         .standsForClose = "MA",
         .title = "Jurik JMA Moving Average ({input}) Len:{length} Phase:{phase}",
-        .lookback = [](const Arguments& given) { return std::max<Index>(6 * given.Whole("length"), 200) + 50; },
+        .lookback = Lookback,
     },
     MakeOperator<JurikOperator<Average>>);
 
@@ -127,6 +129,7 @@ const IndicatorEntry s_velocity(
         .inputs = {kNamedField},
         .outputs = {{"VEL", Title("mode", {"VEL({length})", "ROC({length})", "VEL Ratio({length})"})}},
         .title = Title("mode", {"VEL ({input}) Len:{length}", "Rate-Of-Change ({input}) Len:{length}", "VEL Ratio ({input}) Len:{length}"}),
+        .lookback = Lookback,
     },
     MakeOperator<JurikOperator<Velocity>>);
 
@@ -139,7 +142,7 @@ const IndicatorEntry s_dmx(
         .outputs = {"DMX", "+DI", "-DI", {"TR", nullptr}}, // the last stays empty
         .priceType = kPriceDecimal2,
         .title = "DMX ({input}) {length} 0",
-        .lookback = [](const Arguments& given) { return given.Whole("length") + 42; },
+        .lookback = Lookback,
     },
     MakeOperator<JurikOperator<Directions>>);
 

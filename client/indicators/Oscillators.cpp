@@ -41,7 +41,8 @@ template <auto Distance> void Convergence(Pass& pass) {
 }
 
 Index ConvergenceLookback(const Arguments& given) {
-    return given.Whole("signal") + std::max(given.Whole("fast"), given.Whole("slow")) * (given.Flag("simple") ? 1 : 2);
+    const Index slower = std::max(given.Whole("fast"), given.Whole("slow")), both = slower + given.Whole("signal");
+    return given.Flag("simple") ? both : ExponentialAverage::ValuesToSettle(both);
 }
 
 const std::vector<ArgumentRule> kConvergenceArguments = {FieldName(), Length("fast"), Length("slow"), Length("signal"),

@@ -27,7 +27,7 @@ const IndicatorEntry s_atr({
     .standsForClose = "ATR",
     .sourceField = "Open",
     .title = "ATR ({input}) Len:{length}, Off:{offset}",
-    .lookback = [](const Arguments& given) { return 2 * given.Whole("length") + 1; },
+    .lookback = [](const Arguments& given) { return ExponentialAverage::ValuesToSettle(given.Whole("length")) + 1; },
     .formula = AverageTrueRange,
 });
 
@@ -71,7 +71,7 @@ const IndicatorEntry s_adx({
     .outputs = {"ADX", "+DI", "-DI", {"TR", nullptr}},
     .priceType = kPriceDecimal2,
     .title = "ADX ({input}) {length} {smoothing}",
-    .lookback = [](const Arguments& given) { return given.Whole("length") + given.Whole("smoothing") + 1; },
+    .lookback = [](const Arguments& given) { return WilderSum::ValuesToSettle(given.Whole("length") + given.Whole("smoothing")) + 1; },
     .formula = DirectionalMovement,
 });
 

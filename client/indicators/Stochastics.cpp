@@ -32,6 +32,8 @@ void RelativeStrengths(const Pass& pass, Index length, size_t first) {
     }
 }
 
+Index RelativeStrengthLookback(const Arguments& given) { return WilderSum::ValuesToSettle(given.Whole("length")) + 1; }
+
 const IndicatorEntry s_rsi({
     .type = OP_RSI,
     .meaning = "The average gain in percent of average gain and average loss together.",
@@ -40,7 +42,7 @@ const IndicatorEntry s_rsi({
     .outputs = {{"RSI", "RSI({length})"}, {"HAVG", nullptr}, {"LAVG", nullptr}},
     .priceType = kPriceDecimal2,
     .title = "RSI ({input}) Len:{length}",
-    .lookback = [](const Arguments& given) { return given.Whole("length") + 1; },
+    .lookback = RelativeStrengthLookback,
     .formula = [](Pass& pass) { RelativeStrengths(pass, pass.arguments.Whole("length"), 0); },
 });
 
@@ -89,7 +91,7 @@ void OfOnBalanceVolume(Pass& pass) {
 }
 
 Index StochasticLookback(const Arguments& given) {
-    return given.Whole("length") + given.Whole("k") + given.Whole("slowing") + std::max<Index>(given.Whole("d"), 1);
+    return given.Whole("k") + given.Whole("slowing") + std::max<Index>(given.Whole("d"), 1);
 }
 
 constexpr ArgumentRule kPercentD{.name = "d", .kind = ArgumentRule::Whole, .most = kLongestLength};
@@ -116,7 +118,7 @@ const IndicatorEntry s_stochasticRsi({
     .hiddenOutputs = 3,
     .priceType = kPriceDecimal2,
     .title = "StochRSI ({input}) = RSI{length} %sK{k}({slowing}) %sD{d}",
-    .lookback = StochasticLookback,
+    .lookback = [](const Arguments& given) { return RelativeStrengthLookback(given) + StochasticLookback(given); },
     .formula = OfRelativeStrength,
 });
 
