@@ -227,16 +227,11 @@ void CDataPane::AddLineAlert() {
     const CLine* line = m_lines.GetHitLine();
     const TRecSetCurve* curve = m_view.GetCurve(0);
     if (!line || !curve) return;
-    std::vector<double> prices = line->AlertPrices();
-    std::erase_if(prices, [this](double price) { // levels that the user doesn't see would surprise him
-        const int row = m_pVScale->YFromValue(price);
-        return row < 0 || row >= m_rect.Height();
-    });
     const auto alive = m_lines.Watch(); // a quote may be waited for, or a complaint read
-    const int count = curve->AddAlerts(prices);
+    const int count = curve->AddAlerts(line->AlertPrices());
     if (alive.expired()) return;
-    const std::string note = count == 1 ? "1 level in view has an alert at its present price"
-                                        : Format("%d levels in view have alerts at their present prices", count);
+    const std::string note =
+        count == 1 ? "1 level has an alert at its present price" : Format("%d levels have alerts at their present prices", count);
     Frame().SetNote(note);
 }
 

@@ -2,6 +2,8 @@
 #include "platform/core/include/Services.h"
 #include "platform/ui/drawing/ToolkitDC.h"
 #include "platform/ui/include/ListCtrl.h"
+#include "ravolt/base/AlarmPreset.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/ReadableColor.h"
@@ -589,6 +591,20 @@ TEST_F(Drawings, DeleteTakesTheSelectedLineOnlyWhileItIsInSight) {
     view->InvalidateRect({0, 0, 5, 5}); // as for a trade, which leaves the line alone
     view->UpdateWindow();
     EXPECT_TRUE(Lines().DeleteSelectedLine());
+}
+
+TEST_F(Drawings, AddAlertTakesAllMarkedLevelsAlsoThoseOutOfSight) {
+    struct Asked : FrameCalls {
+        Asked() { SetFrame(this); }
+        ~Asked() override { SetFrame(nullptr); }
+        bool AskNewAlarm(const AlarmPreset&) override { return ++count; }
+        int count = 0;
+    } asked;
+    constexpr CPoint kFarApart[] = {{260, 350}, {380, 100}};
+    Place(ID_TOOL_RETRACEMENT, kFarApart);
+    Select(Line());
+    Command(ID_LINE_ALERT);
+    EXPECT_EQ(asked.count, 9);
 }
 
 TEST_F(Drawings, ANoteIsDraggedFromFivePixelsBesideItsFrame) {
