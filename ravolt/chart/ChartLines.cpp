@@ -138,7 +138,7 @@ bool ChartLines::Offer(CPoint point, const std::function<bool(PaneLines&)>& offe
 
 void ChartLines::ReleaseSelected(const CDataPane* except) {
     for (auto& pane : m_view.m_arrPanes)
-        if (pane.get() != except) pane->Lines().ReleaseSelectedLine();
+        if (pane.get() != except && (!except || pane->Lines().GetSelectedLine())) pane->Lines().ReleaseSelectedLine();
 }
 
 bool ChartLines::DisplayLineMenu(CPoint point) {

@@ -28,6 +28,14 @@ with Desk() as desk:
     desk.press("Delete")
     desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
 
+    desk.menu("Draw", "Line")
+    for place in (start, end):  # drawn by clicks it goes, too
+        desk.click(place)
+    desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
+    desk.press("Delete")
+    desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
+    desk.press("Escape")
+
     # A line that went wrong goes as it came, and the pane under it stays.
     for place in (desk.sees("Volume", inside="*MSFT,D --*"), chart):
         bottom = place.top + (120 if place is not chart else 300)
