@@ -65,11 +65,11 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     if (key == VK_CONTROL) OnSetCursor(this, HTCLIENT, 0);
     if (key == VK_DELETE && std::exchange(m_deletes, false)) {
-        // Who has a tool in hand means his lines, never a pane, and who has just typed a symbol doesn't think of the mouse.
+        // Who has a tool in hand means his lines, never a pane, and who has typed a symbol doesn't think of the mouse until he moves it.
         constexpr CSize kTremor{4, 4}; // of a hand that rests on it
         const CPoint mouse = GetCursorPos();
         const auto before = std::exchange(m_restingMouse, mouse);
-        const bool meansMouse = !(before && mouse.IsNear(*before, kTremor)) && !CurrentTool() && GetFocus() == this;
+        const bool meansMouse = !(before && mouse.IsNear(*before, kTremor)) && !CurrentTool() && (before || GetFocus() == this);
         const int pane = meansMouse ? PaneInSight() : -1;
         const bool mayMeanPane = pane > 0 && HasSelectionOutside(*GetPane(pane));
         if (mayMeanPane ? AgreesToRemovePane() : !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && pane > 0) {
@@ -78,6 +78,12 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
         }
     }
     CQView::OnKeyUp(key, repeat, flags);
+}
+
+bool EChartView::FollowExpression(const std::string& expression) {
+    if (GetFocus() != this) m_restingMouse = GetCursorPos(); // the keys stay in the bar, which hands on Delete
+    SetExpression(expression, false, false);
+    return true;
 }
 
 void EChartView::OnSetFocus(CWnd* old) {

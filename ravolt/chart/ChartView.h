@@ -65,7 +65,7 @@ public:
     // What every kind of window may be told
     ChildWindowKind GetKind() const override { return kChartWindow; }
     bool Initialize(bool fromWorkspace) override;
-    bool FollowExpression(const std::string& expression) override { return SetExpression(expression, false, false), true; }
+    bool FollowExpression(const std::string& expression) override;
     ExprLink Link() const override { return m_link; }
     bool FollowOption(const std::string& symbol, SymbolLink side) override;
     void FollowPair(const std::string& request) override;

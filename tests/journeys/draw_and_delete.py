@@ -104,6 +104,17 @@ with Desk() as desk:
     desk.press("Delete")
     desk.sees_no("Volume", inside="*MSFT,D --*")
 
+    # Behind a typed symbol it takes the pane to which the mouse has been moved since.
+    desk.menu("Studies", "RSI")
+    rsi = desk.sees("RSI*", inside="*MSFT,D --*")
+    desk.hover((chart.left + 400, rsi.top + 60))
+    desk.type("MSFT\n")
+    desk.press("Delete")
+    desk.hover((chart.left + 420, rsi.top + 50))
+    desk.sees("RSI*", inside="*MSFT,D --*")
+    desk.press("Delete")
+    desk.sees_no("RSI*", inside="*MSFT,D --*")
+
     # It takes the one into whose menu he has only looked.
     desk.menu("Studies", "RSI")
     rsi = desk.sees("RSI*", inside="*MSFT,D --*")
