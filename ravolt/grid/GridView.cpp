@@ -286,6 +286,7 @@ void GridView::DeleteColumn(int column, const std::string& row) {
     if (asks && !AgreesToLose(Format("the column %s, and not %s", title, row))) {
         m_hoveredColumn = -1; // the next key means the row, until the pointer goes to another title
         m_clickedTitle = column;
+        ChosenHasLeft(); // and asks for it: he may have said No by mistake
         return;
     }
     CPoint mouse = GetCursorPos();

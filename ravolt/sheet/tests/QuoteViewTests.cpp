@@ -253,12 +253,12 @@ TEST_F(Sheet, DeleteOnATitleAsksWhoHasChosenARowSince) {
     EXPECT_FALSE(deletesOn(2));
     EXPECT_THAT(boxes, ElementsAre("Delete the column Comment #3, and not GM?"));
     EXPECT_FALSE(deletesOn(2)) << "the next key means the row";
-    EXPECT_THAT(Labels(*sheet), ElementsAre("IBM"));
+    EXPECT_EQ(boxes.back(), "Delete GM?") << "but he may have said No by mistake";
     sheet->SetCurrentRow(0, false);
     reply = IDYES;
     EXPECT_TRUE(deletesOn(1));
     EXPECT_TRUE(deletesOn(1));
-    EXPECT_EQ(boxes.size(), 2u) << "one question for several columns";
+    EXPECT_EQ(boxes.size(), 3u) << "one question for several columns";
 }
 
 TEST_F(Sheet, DeleteAsksUnlessTheRowIsWhatHeTouchedLast) {
