@@ -63,6 +63,7 @@ protected:
     }
     void keyPressEvent(QKeyEvent* event) override {
         m_isNew = false;
+        if (!event->text().isEmpty() && std::exchange(m_isDropped, false) && event->text() == QLatin1String(",")) end(false);
         const bool pastesNothing = event->matches(QKeySequence::Paste) && GetCopiedText().empty(); // a picture is copied
         if (!pastesNothing) QLineEdit::keyPressEvent(event);                                       // else what is marked would go
     }
@@ -75,7 +76,8 @@ protected:
         WindowPeer::Of(this)->Wnd().SetFocus(); // also in a dialog, while the window with the dragged row has the keys
         clear();
         QLineEdit::dropEvent(event);
-        end(false); // what he types next stands behind it
+        selectAll(); // another symbol takes its place, and an interval goes behind it
+        m_isDropped = true;
     }
 
 private:
@@ -84,7 +86,8 @@ private:
         return std::ranges::all_of(shown, [](QChar c) { return QStringLiteral("0123456789.,'/+-* ").contains(c); });
     }
     const bool m_dropReplaces;
-    bool m_isNew = false; // it has the keys, and nothing was typed or clicked there since
+    bool m_isNew = false;     // it has the keys, and nothing was typed or clicked there since
+    bool m_isDropped = false; // all that it holds, and nothing was typed since
 };
 
 // Asks before it takes in what is pasted or dropped.

@@ -7,7 +7,7 @@
 enum EditStyle : DWORD {
     ES_LEFT = 0, ES_CENTER = 1, ES_RIGHT = 2, ES_MULTILINE = 4, ES_UPPERCASE = 8, ES_LOWERCASE = 16, ES_PASSWORD = 32, ES_AUTOVSCROLL = 64,
     ES_AUTOHSCROLL = 128, ES_NOHIDESEL = 256, ES_READONLY = 0x800, ES_WANTRETURN = 0x1000, ES_NUMBER = 0x2000,
-    ES_DROPREPLACES = 0x4000 // what is dropped on a line of text replaces it, and he goes on with it
+    ES_DROPREPLACES = 0x4000 // what is dropped on a line of text replaces it, and is marked
 };
 enum EditNotice { EN_SETFOCUS = 0x100, EN_KILLFOCUS = 0x200, EN_CHANGE = 0x300, EN_UPDATE = 0x400, EN_MAXTEXT = 0x501, EN_HSCROLL = 0x601, EN_VSCROLL = 0x602 };
 // clang-format on

@@ -302,8 +302,13 @@ TEST_F(Controls, ADroppedTextReplacesThatOfAChoice) {
     QDropEvent drop({40, 5}, Qt::CopyAction, &dropped, Qt::LeftButton, Qt::NoModifier);
     for (QEvent* event : {static_cast<QEvent*>(&enter), static_cast<QEvent*>(&drop)})
         QCoreApplication::sendEvent(box.GetEditCtrl()->Peer()->Widget(), event);
+    QKeyEvent comma(QEvent::KeyPress, Qt::Key_Comma, Qt::NoModifier, QStringLiteral(","));
+    QCoreApplication::sendEvent(box.GetEditCtrl()->Peer()->Widget(), &comma);
+    EXPECT_EQ(box.GetWindowText(), "IBM,") << "an interval follows";
+    for (QEvent* event : {static_cast<QEvent*>(&enter), static_cast<QEvent*>(&drop)})
+        QCoreApplication::sendEvent(box.GetEditCtrl()->Peer()->Widget(), event);
     Type("x");
-    EXPECT_EQ(box.GetWindowText(), "IBMx");
+    EXPECT_EQ(box.GetWindowText(), "x");
 }
 
 TEST_F(Controls, PastingAPictureKeepsWhatIsMarked) {
