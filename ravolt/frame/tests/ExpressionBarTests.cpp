@@ -54,6 +54,10 @@ TEST(ExpressionBar, LeavesF1ToTheWindowOnTop) {
     frame.bar.IntervalBox()->SetFocus();
     drive::Key("F1");
     EXPECT_TRUE(PumpFor(5000, [&] { return view.helpCalls == 1; }));
+    view.GetParentFrame()->ShowWindow(SW_MINIMIZE);
+    view.GetParentFrame()->SetFocus();
+    drive::Key("F1");
+    EXPECT_TRUE(PumpFor(5000, [&] { return view.helpCalls == 2; }));
 }
 
 TEST(ExpressionBar, TakesTheNextSymbolAfterAllSessions) {
