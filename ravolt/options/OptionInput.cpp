@@ -122,7 +122,8 @@ void EOptionView::EditComment(int column) {
 bool EOptionView::StoreTypedSymbol(const std::string& symbol) {
     const OptionRecord* old = CursorRow();
     SheetRows::Row row = MakeRow(Frame().TranslateSymbol(symbol));
-    if (old && m_settings.IsSideBySide() && row && row->IsQuote() && !SplitSince::IsOption(row->GetExpr())) { // it would have no line
+    const auto isOption = [](const QuoteRecord& record) { return !UnderlyingOfOption(record.GetExpr()).empty(); };
+    if (old && isOption(*old) && row && row->IsQuote() && !isOption(*row)) { // it would stand far from there, or nowhere
         MessageBeep();
         Frame().SetNote(Format("%s is no option.", symbol), this);
         return false;

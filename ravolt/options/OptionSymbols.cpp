@@ -51,6 +51,11 @@ std::string FutureOfOption(const std::string& symbol) {
     return Format("%s %c%d%s", option->root, month, future.GetYear() % kDecade, future.exchange.empty() ? "" : "-" + future.exchange);
 }
 
+std::string UnderlyingOfOption(const std::string& symbol) {
+    const std::string stock = StockOfOption(GetSymbolWithoutPrefix(symbol));
+    return stock.empty() ? FutureOfOption(symbol) : stock;
+}
+
 int MonthCodeToYearMonth(const std::string& code) {
     constexpr size_t kMostDigits = 4;
     const int year = kCentury + (code.size() > kMonthLetters ? ParseInt(code.substr(kMonthLetters, kMostDigits)) : 0);

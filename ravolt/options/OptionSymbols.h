@@ -16,6 +16,7 @@ struct OptionContract {
 OptionContract ParseOptionSymbol(const std::string& symbol); // "O:IBM 09A100.5"; a year that is over means the one ten years later
 OptionContract ParseOptionTitle(const std::string& title);   // "IBM JAN09 100.5 Call"; without a year it is the next January
 std::string FutureOfOption(const std::string& symbol);       // "ES H7" for "ES H7C85"; empty for one of a stock
+std::string UnderlyingOfOption(const std::string& symbol);   // that future, or the stock; empty for what is no option
 
 int MonthCodeToYearMonth(const std::string& code);        // JAN09 is 200901; the month is 0 when the code names none
 std::string FormatExpirationLabel(int month, int number); // "Jan10"

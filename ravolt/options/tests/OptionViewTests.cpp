@@ -311,9 +311,11 @@ TEST_F(Montage, ASymbolTypedOverAHeldOptionAsksFirst) {
         return view->RowAt(0, OpRecType_PutCall)->GetExpr() + Format(" %g", view->RowAt(0, OpRecType_PutCall)->GetPosition().shares);
     };
     view->RowAt(0, OpRecType_PutCall)->SetPosition({.shares = 8, .basis = 2});
-    EXPECT_EQ(retype("e", IDCANCEL), "O:X 12L47.5 8");
+    EXPECT_EQ(retype("e", IDYES), "O:X 12L47.5 8");
+    EXPECT_EQ(question, "") << "a stock has no place there";
+    EXPECT_EQ(retype("es h3c50", IDCANCEL), "O:X 12L47.5 8");
     EXPECT_EQ(view->CursorLine(), 0) << "the next try would replace another row";
-    EXPECT_THAT(question, testing::StartsWith("Take the position in O:X 12L47.5 over to E?"));
+    EXPECT_THAT(question, testing::StartsWith("Take the position in O:X 12L47.5 over to ES H3C50?"));
     EXPECT_EQ(retype("", IDNO), "O:X 12L47.5 8");
     EXPECT_EQ(question, "Delete the position in O:X 12L47.5?");
     EXPECT_EQ(retype("O:X 12L48", IDYES), "O:X 12L48 8");
