@@ -11,14 +11,12 @@
 #include "ravolt/options/OptionView.h"
 #include "ravolt/quotes/FieldMenu.h"
 #include "ravolt/quotes/PositionDialog.h"
-#include "ravolt/quotes/SplitSince.h"
 
 constexpr size_t kLongestSymbol = 127;
 
 // ---- The cursor
 
 void EOptionView::MoveCursor(int line, int side, bool broadcast) {
-    m_typedOption.clear();
     if (line < 0 || line >= LineCount() || side == OpRectype_None) return;
     if (std::exchange(m_columns.editRecordOpRecType, side) != side) SetCursorLine(-1); // takes the old frame away
     SetCursorLine(line);

@@ -5,7 +5,6 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
-#include "quillmod/include/ParsedSymbol.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/Document.h"
@@ -127,12 +126,15 @@ void EOptionView::ChangeUnderlying(const std::string& text) {
     EndEdit();
     m_nextUnderlying = IsRowInUse() ? text : ""; // what he enters in a row's dialog is still to be stored there
     if (IsRowInUse()) return;
-    std::string symbol = Trim(SymbolPart(text));
-    const std::string stock = StockOfOption(GetSymbolWithoutPrefix(symbol)), &shown = m_chain.Underlying().GetOpenedExpr();
-    if (const std::string underlying = stock.empty() ? FutureOfOption(symbol) : stock; !underlying.empty())
-        symbol = IsSameSymbol(underlying, shown) ? shown : underlying;
+    const std::string typed = Trim(SymbolPart(text)), underlying = UnderlyingOfOption(typed);
+    const std::string& shown = m_chain.Underlying().GetOpenedExpr();
+    const bool isOption = !underlying.empty();
+    const std::string symbol = !isOption ? typed : IsSameSymbol(underlying, shown) ? shown : underlying;
+    m_typedOption = isOption ? typed : "";
+    if (isOption) ChosenHasLeft();
     m_chain.ChangeUnderlying(symbol, m_settings);
-    if (m_pane->ChangeSymbol(symbol)) {
+    KillTimer(kRequestTimer);
+    if (m_pane->ChangeSymbol(symbol) && !isOption) { // the expression bar goes on naming the option
         SetTimer(kRequestTimer, kRequestMs, [this] {
             if (!m_pane->CheckRequestPending()) KillTimer(kRequestTimer);
         });
@@ -301,7 +303,7 @@ void EOptionView::ShowLines(const OptionRecord* cursorRow) {
     LinesChanged();
     for (int index = 0; !m_typedOption.empty() && index < m_chain.Records().Count(); ++index) // it has a line once its strike is known
         if (const OptionRecord* row = m_chain.At(index); row && row->m_shownLine >= 0 && IsSameSymbol(row->GetExpr(), m_typedOption))
-            MoveCursor(row->m_shownLine, row->Side(), false);
+            MoveCursor(row->m_shownLine, m_settings.IsSideBySide() ? row->Side() : OpRecType_PutCall, false);
 }
 
 // ---- Live quotes

@@ -82,6 +82,7 @@ private:
     std::string GroupTitle(int side) const override;
     std::string TitleHint(int column) const override;
     std::pair<int, int> CursorColumns() const override { return m_columns.SpanOf(m_columns.editRecordOpRecType); }
+    void OnCursorPlaced() override { m_typedOption.clear(); }
     void OnColumnsChanged() override;
     void OnLookChanged() override;
     void OnSize(UINT kind, int cx, int cy) override;
@@ -159,7 +160,7 @@ private:
     bool m_workArmed = false, m_updateArmed = false, m_resortNeeded = false;
     int m_ticksToAnalytics = 0, m_ticks = 0;
     std::optional<uint32_t> m_loadingSince;                               // tick count of the newest chain
-    std::string m_typedOption;                                            // to which the cursor goes, beside the other calls or puts
+    std::string m_typedOption;                                            // to which the cursor goes as soon as it has a line
     std::string m_nextUnderlying;                                         // waits for a row's dialog
     std::string m_notice;                                                 // in place of lines
     bool m_wasReady = false, m_shownReady = false, m_showsCursor = false; // the last two as the cells were last asked for

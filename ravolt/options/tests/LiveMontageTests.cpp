@@ -201,6 +201,41 @@ TEST_F(LiveMontage, LoadsAThousandOptionsAndForgetsThemForAnUnknownSymbol) {
     EXPECT_EQ(view.LineCount(), 0);
 }
 
+TEST_F(LiveMontage, ATypedOptionIsFramedAndStaysInTheExpressionBar) {
+    S settings{.strikes = S::kAtTheMoney, .style = S::kSingle};
+    settings.KeepAsLastChosen();
+    EOptionView& view = Open<EOptionView>("XYZ");
+    const auto type = [&](const std::string& text) {
+        Frame().ShowExpressionInToolbar(text);
+        view.FollowExpression(text);
+    };
+    const auto named = [] {
+        std::string symbol;
+        return Frame().GetToolbarExpression(symbol, false, false) ? GetSymbolWithoutPrefix(symbol) : "";
+    };
+    const auto isOn = [&](const std::string& stock) { // and its quote has come, which once took the bar
+        return PumpFor(kPatience, [&] {
+            const OptionRecord* row = view.RowAt(0, OpRecType_Call);
+            return row && row->GetExpr().find(stock + " ") != std::string::npos && row->OwnNumber(Field::Delta);
+        });
+    };
+    ASSERT_TRUE(isOn("XYZ"));
+    const std::string put = GetSymbolWithoutPrefix(view.RowAt(1, OpRecType_PutCall)->GetExpr());
+    for (const int style : {S::kSingle, S::kDouble}) {
+        settings.style = style;
+        view.ChangeSettings(settings);
+        type("IBM");
+        ASSERT_TRUE(isOn("IBM"));
+        type(put);
+        ASSERT_TRUE(isOn("XYZ"));
+        ASSERT_TRUE(PumpFor(kPatience, [&] { return GetSymbolWithoutPrefix(view.CursorRow()->GetExpr()) == put; }));
+        EXPECT_EQ(named(), put);
+    }
+    type("IBM AI"); // whose strike isn't shown
+    ASSERT_TRUE(isOn("IBM"));
+    EXPECT_EQ(named(), "IBM AI");
+}
+
 TEST_F(LiveMontage, OpensFurtherOptionWindowsForItsUnderlyingNotForTheCursorsOption) {
     Open<EQuoteView>("");
     SetWindowTemplate(kQuoteWindow, *kinds.back());
