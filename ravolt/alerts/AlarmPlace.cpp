@@ -68,7 +68,9 @@ bool IsRoomForFired() {
     constexpr size_t kMany = 5;
     if (s_unasked.empty()) return true;
     CRect next = InsideOf(*CWnd::FromWindowHandle(s_unasked.front()));
-    next.right = next.left + std::max(next.Width(), AlarmPlace::s_expanded ? s_expandedWidth : 0);
+    int widest = AlarmPlace::s_expanded ? s_expandedWidth : 0; // one on a volume is wider than one on a price
+    for (const HWND dialog : s_unasked) widest = std::max(widest, InsideOf(*CWnd::FromWindowHandle(dialog)).Width());
+    next.right = next.left + widest;
     return s_unasked.size() < kMany && FreeLeft(next, Taken(false));
 }
 
