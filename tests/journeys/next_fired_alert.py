@@ -32,7 +32,7 @@ with Desk() as desk:
 
     shown = see_dialogs()
     left, top = in_the_middle("OK").middle
-    desk.click((left, top))
+    desk.click((left, top), times=3)  # in a hurry
     click_at_next(shown, (left + 30, top + 8))
     shown = see_dialogs()
     assert desk.find("*XYZ,5 --*"), "the sheet behind the dialog has got the click"

@@ -6,6 +6,7 @@
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/ClickBehind.h"
 #include "platform/ui/include/PassiveWnd.h"
+#include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/window/ControlPeer.h"
 #include "platform/ui/window/Input.h"
@@ -306,6 +307,22 @@ TEST_F(Input, AClickTooManyIsNotForTheWindowThatTheOthersHaveOpened) {
     EXPECT_EQ(opened.log, Log{});
     Mouse(over, QEvent::MouseButtonPress, place);
     EXPECT_EQ(opened.log, Log{Format("press 1 %d,%d", place.x(), place.y())});
+}
+
+TEST_F(Input, QuickClicksOnADialogThatGoesAreNotForTheWindowBehind) {
+    CWinApp app{"test"};
+    app.m_pMainWnd = &frame;
+    auto dialog = std::make_unique<Listener>();
+    ASSERT_TRUE(dialog->Create("", "", WS_POPUP | WS_VISIBLE, {0, 0, 300, 200}, &frame));
+    QWidget* over = dialog->Peer()->Widget();
+    const QPoint place = over->mapFromGlobal(widget()->mapToGlobal({5, 5}));
+    Mouse(over, QEvent::MouseButtonPress, place);
+    Mouse(over, QEvent::MouseButtonRelease, place);
+    dialog->DestroyWindow();
+    frame.log.clear();
+    for (int click = 0; click < 3; ++click) Mouse(widget(), QEvent::MouseButtonPress, {5, 5});
+    EXPECT_EQ(frame.log, Log{});
+    app.m_pMainWnd = nullptr;
 }
 
 // The class of the window is one without double clicks.

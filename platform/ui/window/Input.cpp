@@ -312,7 +312,8 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
             return true;
         }
         again = goesOn && m_lastPress.window == peer.Handle();
-        m_lastPress = {again || hasOpened ? 0 : peer.Handle(), top, button, screen, m_pressTime};
+        const HWND meant = hasOpened && isBehind ? m_lastPress.top : top; // also by the next click, while the hand goes on
+        m_lastPress = {again || hasOpened ? 0 : peer.Handle(), meant, button, screen, m_pressTime};
         if (hasOpened) return true;
     }
 
