@@ -359,6 +359,18 @@ Accent SignOf(const LiveRow& row, FieldId field, Sign rule, const std::string& t
     return Accent::None;
 }
 
+// Its order is that of the times.
+std::string OrderedText(const SnapshotSet* set, FieldId field, std::string shown) {
+    if (shown.empty()) return shown;
+    switch (field) {
+    case Snap::TradeTime:
+    case Snap::BidTime:
+    case Snap::AskTime: return Format("%010u ", DWordOf(set, field).value_or(0)) + shown; // a clock doesn't tell the day
+    case Snap::SinceTrade: return Format("%12s", shown);                                  // which may be more than 99 hours
+    default: return shown;
+    }
+}
+
 } // namespace
 
 Accent FieldText::AccentOf(FieldId field, bool flashing) const {
@@ -426,7 +438,7 @@ SortKey FieldSortKey(const LiveRow& row, FieldId field) {
     case FieldFormat::Unsorted: return {};
     case FieldFormat::Count: return number(DWordOf(set, field));
     case FieldFormat::Number: return number(DoubleOf(set, field));
-    case FieldFormat::Text: return text(TextOf(row, form, field, 0));
+    case FieldFormat::Text: return text(OrderedText(set, field, TextOf(row, form, field, 0)));
     case FieldFormat::NonZero: return DWordOf(set, field).value_or(0) ? number(DWordOf(set, field)) : SortKey();
     case FieldFormat::Tick: {
         const uint32_t newest = DWordOf(set, field).value_or(0) & 3; // 1 down, 2 unchanged, 3 up

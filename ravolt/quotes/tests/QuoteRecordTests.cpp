@@ -469,6 +469,14 @@ TEST_F(Rows, KeysAreTheValuesThatAreShown) {
     EXPECT_EQ(FieldSortKey(cents, Snap::Symbol), SortKey("AAA"));
 }
 
+TEST_F(Rows, ATradeOfThisMorningIsNewerThanOneOfLastEvening) {
+    constexpr double kEvening = 1'798'000'000, kMorning = kEvening + 12 * 60 * 60; // since 1970
+    const QuoteRecord &evening = Add("AAA", {{Q::FIELD_TRADE_TIME, kEvening}}), &morning = Add("BBB", {{Q::FIELD_TRADE_TIME, kMorning}});
+    EXPECT_GT(Shown(evening, {Snap::TradeTime}), Shown(morning, {Snap::TradeTime}));
+    EXPECT_LT(FieldSortKey(evening, Snap::TradeTime), FieldSortKey(morning, Snap::TradeTime));
+    EXPECT_EQ(FieldSortKey(Add("CCC", {{Q::FIELD_LAST, 1}}), Snap::TradeTime), SortKey());
+}
+
 TEST_F(Rows, TheDaysValueIsThatOfTheWholeDayOrNothing) {
     const QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 20}, {Q::FIELD_TOTAL_VOLUME, 1000000}});
     Send("AAA", {{Q::FIELD_TRADE_CHANGED, 1}, {Q::FIELD_TRADE, 20}, {Q::FIELD_TRADE_SIZE, 5000}});
