@@ -26,6 +26,14 @@ with Desk() as desk:
     desk.press("Delete")  # the next one
     desk.sees_no("WIDE", inside=SHEET)
 
+    # The menu that has removed a column lay over the rows.
+    choose("ABC")
+    desk.click("Net", inside=SHEET, button=3)
+    desk.menu("Delete")
+    desk.sees_no("Net", inside=SHEET)
+    desk.press("Delete")
+    desk.answer("Delete *ABC[?]", "Return")
+
     # A row that is pulled to where nothing takes it is the chosen one.
     choose("ABC")
     desk.drag(desk.sees("MSFT", inside=SHEET), desk.sees("Ready"))
