@@ -11,10 +11,13 @@
 #include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/IntervalText.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/QView.h"
 #include "ravolt/base/SymbolText.h"
+#include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
+#include "ravolt/sheet/PastedSymbols.h"
 
 #include <algorithm>
 #include <utility>
@@ -293,14 +296,23 @@ bool ExpressionBar::IsAtRest(const MSG& message) const {
            && Frame().GetTopView();
 }
 
+// Several symbols, as a sheet would take them. "IBM,D" is one with its interval.
+static bool IsCopiedList(const CView* top) {
+    const std::string text = Trim(GetCopiedText());
+    if (text.find('\n') != text.npos) return true;
+    const auto* window = dynamic_cast<const CQView*>(top);
+    const std::string interval = IntervalPart(text);
+    return window && window->GetKind() == kQuoteWindow && (interval.empty() || !IsIntervalText(interval))
+           && ReadPastedSymbols(std::vector{text}).lines.size() > 1;
+}
+
 // A single symbol is pasted for the bar, a list for the sheet.
 bool ExpressionBar::CopiesInView(const MSG& message) {
-    constexpr WPARAM kCtrlV = 22;
     const bool copies = message.wParam == 'C';
     if (message.message != WM_KEYDOWN || !(copies || message.wParam == 'V') || !IsKeyPressed(VK_CONTROL) || !IsAtRest(message))
         return false;
-    if (!copies && Trim(GetCopiedText()).find('\n') == std::string::npos) return false;
     CView* top = Frame().GetTopView();
+    if (!copies && !IsCopiedList(top)) return false;
     top->SetFocus();
     if (copies)
         m_frame.SendMessage(WM_COMMAND, ID_COPY_PICTURE);

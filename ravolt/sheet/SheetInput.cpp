@@ -49,7 +49,6 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 }
 
 void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
-    constexpr UINT kCtrlV = 22;
     if (character == kCtrlV) return PasteSymbols();
     // Else a symbol for the chart would take a row's place, or a divider's text.
     const bool isFree = !m_rows.At(CursorLine()) || m_rows.At(CursorLine())->Label() == "#";

@@ -2,4 +2,5 @@
 #pragma once
 #include <string>
 
+constexpr unsigned kCtrlV = 22; // as WM_CHAR brings it
 std::string GetCopiedText();

@@ -256,7 +256,7 @@ TEST(ExpressionBar, AnotherEnterAppliesTheSameAgain) {
 
 TEST(ExpressionBar, OnlyACopiedListIsPastedIntoTheWindow) {
     BarFrame frame;
-    const ListeningView& view = frame.Open();
+    ListeningView& view = frame.Open();
     frame.bar.Show("XYZ,5", {.apply = true});
     const auto paste = [&](const char* text) {
         QApplication::clipboard()->setText(QString::fromLatin1(text));
@@ -269,6 +269,14 @@ TEST(ExpressionBar, OnlyACopiedListIsPastedIntoTheWindow) {
     paste("GE\nORCL\n");
     EXPECT_EQ(CWnd::GetFocus(), &view);
     EXPECT_EQ(frame.Text(kSymbol) + "," + frame.Text(kInterval), "IBM,5");
+
+    view.kind = kQuoteWindow;
+    const std::pair<const char*, bool> kLines[] = {{"GE ORCL XYZ", true}, {"GE\tORCL\r\n", true}, {"GE, ORCL, XYZ", true}, {"GE,D", false},
+                                                   {"GE,15", false},      {"GE - ORCL", false},   {"%ES;5e", false}};
+    for (const auto& [line, isList] : kLines) {
+        paste(line);
+        EXPECT_EQ(CWnd::GetFocus() == &view, isList) << line;
+    }
 }
 
 TEST(ExpressionBar, ShowsWhatAWindowShows) {
