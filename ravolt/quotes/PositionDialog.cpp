@@ -8,6 +8,7 @@
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Clipboard.h"
 #include "platform/ui/include/Edit.h"
 #include "quillmod/include/IMarketInfo.h"
 #include "quillmod/include/Quillmod.h"
@@ -155,16 +156,19 @@ BOOL CDlgPosition::OnInitDialog() {
     return FALSE;
 }
 
-// Who types the price right behind the shares has got to Long and Short, which have no use for digits.
+// Who types or pastes the price right behind the shares has got to Long and Short, which have no use for it.
 BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
     const CWnd* focus = GetFocus();
     const bool atSide = focus && (focus == GetDlgItem(kLong) || focus == GetDlgItem(kShort));
-    if (message.message != WM_CHAR || !atSide || !(IsDigit(UINT(message.wParam)) || message.wParam == '.' || message.wParam == ','))
+    const auto key = UINT(message.wParam);
+    if (message.message != WM_CHAR || !atSide || !(IsDigit(key) || key == '.' || key == ',' || key == kCtrlV))
         return CDialog::PreTranslateMessage(message);
+    const std::string text = key == kCtrlV ? Trim(GetCopiedText()) : LetterOf(key);
+    if (text.empty()) return TRUE; // a picture is copied
     auto& price = static_cast<CEdit&>(*GetDlgItem(kPrice));
     price.SetFocus();
-    price.SetWindowText(LetterOf(UINT(message.wParam)));
-    price.SetSel(1, 1);
+    price.SetWindowText(text);
+    price.SetSel(int(text.size()), int(text.size()));
     return TRUE;
 }
 
