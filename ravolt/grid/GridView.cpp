@@ -274,7 +274,8 @@ void GridView::NoteHand() {
 bool GridView::HasTurnedElsewhere() const {
     if (PressPlace() != m_pressPlace && PressedWindow() != this) return true;
     CPoint mouse = GetCursorPos();
-    const auto* under = mouse != m_mousePlace ? dynamic_cast<const CQView*>(WindowFromPoint(mouse)) : nullptr;
+    constexpr CSize kAtRest{8, 8};
+    const auto* under = mouse.IsNear(m_mousePlace, kAtRest) ? nullptr : dynamic_cast<const CQView*>(WindowFromPoint(mouse));
     if (!under) return false;
     under->ScreenToClient(mouse);
     return under->DeletesUnderMouse(mouse);
