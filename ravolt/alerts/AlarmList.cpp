@@ -237,7 +237,7 @@ void CDlgAlarmManager::OnDoubleClick(NMHDR&, LRESULT& result) {
 void CDlgAlarmManager::OnOK() {
     if (CWnd* main = Frame().GetFrameWindow(); !main->IsWindowEnabled())
         main->SetForegroundWindow(); // it comes in its place
-    else
+    else if (!m_tree->HasJustTyped())
         ShowSelected();
 }
 

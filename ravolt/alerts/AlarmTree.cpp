@@ -3,7 +3,9 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Activity.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/messages.h"
 #include "ravolt/quotes/LastDay.h"
 
 namespace {
@@ -27,7 +29,12 @@ std::string AlarmText(const CAlarm& alarm, const char* gap) {
 
 } // namespace
 
-AlarmTree::AlarmTree(CAlarmManager& manager) : m_manager(manager) {}
+AlarmTree::AlarmTree(CAlarmManager& manager) : m_manager(manager) {
+    BindMessage(WM_SYMBOL_ENTERED, [this](WPARAM, LPARAM) {
+        m_symbolEntered = TickCount64();
+        return 0;
+    });
+}
 
 AlarmTree::~AlarmTree() { m_manager.RemoveObserver(*this); }
 
@@ -63,6 +70,13 @@ void AlarmTree::OnChar(UINT character, UINT repeat, UINT flags) {
         Frame().ForwardKeyToToolbar(character, this);
     else
         CTreeCtrl::OnChar(character, repeat, flags);
+}
+
+bool AlarmTree::HasJustTyped() const { return m_symbolEntered && TickCount64() - m_symbolEntered < kSettledPause; }
+
+void AlarmTree::OnKeyDown(UINT key, UINT repeat, UINT flags) {
+    m_symbolEntered = 0;
+    CTreeCtrl::OnKeyDown(key, repeat, flags);
 }
 
 void AlarmTree::InsertAll() {
@@ -196,6 +210,7 @@ HTREEITEM AlarmTree::Meant(CPoint client) const {
 }
 
 void AlarmTree::OnLButtonDown(UINT flags, CPoint point) {
+    m_symbolEntered = 0;
     const HTREEITEM meant = Meant(point);
     m_clicked = AlarmOf(meant ? meant : HitTest(point));
     if (!meant) return CTreeCtrl::OnLButtonDown(flags, point);

@@ -17,10 +17,12 @@ public:
     std::vector<AlarmId> AlarmsUnder(HTREEITEM item) const; // an alert itself, or those of a symbol; none for a root
     HTREEITEM ItemOf(AlarmId id) const;
     HTREEITEM Meant(CPoint client) const;                  // by a click that was on its way when the rows moved; else null
+    bool HasJustTyped() const;                             // a symbol, behind which many press Enter twice
     void GoOnBeside(AlarmId moving) { m_moving = moving; } // the user sends it to the other branch in this turn, and stays in this one
 
 protected:
     void OnSysColorChange() override;
+    void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
     void OnLButtonDown(UINT flags, CPoint point) override;
     void OnLButtonDblClk(UINT flags, CPoint point) override;
@@ -64,4 +66,5 @@ private:
     uint64_t m_seenAt = 0;
     CPoint m_mouseAtSeen; // on the screen
     AlarmId m_clicked = 0;
+    uint64_t m_symbolEntered = 0; // when; 0 once he has chosen something here
 };

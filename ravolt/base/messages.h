@@ -57,7 +57,8 @@ enum RavoltMessage : UINT {
 
     // Between a window and itself, or a control and its dialog
     WM_CONTROL_MINUS = 1253,
-    WM_DRAW_REFRESHED = 1400 // a grid draws the cells that were marked in this turn
+    WM_DRAW_REFRESHED = 1400, // a grid draws the cells that were marked in this turn
+    WM_SYMBOL_ENTERED = 1402  // from the expression bar to the window in which it was typed, and which gets the keys back
 };
 
 // Asked of the views of all kinds, as are the next. Within the program their functions in base/QView.h say the same.

@@ -15,6 +15,7 @@
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/sheet/PastedSymbols.h"
@@ -348,8 +349,10 @@ void ExpressionBar::OnGo() {
 
 bool ExpressionBar::ReturnKeys() {
     CWnd* list = CWnd::FromWindowHandle(std::exchange(m_returnTo, 0));
-    if (list) list->SetFocus();
-    return list;
+    if (!list) return false;
+    list->SetFocus();
+    if (IsKeyPressed(VK_RETURN)) list->SendMessage(WM_SYMBOL_ENTERED);
+    return true;
 }
 
 // Escape also gives the keys to the window, as a click on it does.

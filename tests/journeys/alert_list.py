@@ -36,3 +36,12 @@ with Desk() as desk:
     desk.type("MSFT\n")
     desk.sees("*MSFT,5 --*")
     desk.gets_keys("Alerts*")  # where the next arrow and Delete are meant for
+
+    # Enter twice behind a symbol is one. Behind an arrow it opens the chosen alert.
+    desk.click("Last >= 903.00*", inside="Alerts*")
+    desk.type("IBM\n\n10\n")
+    desk.sees("*IBM,10 --*")
+    desk.sees("Last >= 903.00*", inside="Alerts*")
+    desk.gets_keys("Alerts*")
+    desk.press("Up", "Return")
+    desk.gets_keys("Untriggered Alert on NYSE:XYZ")
