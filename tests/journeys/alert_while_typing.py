@@ -86,6 +86,21 @@ with Desk() as desk:
         desk.click(desk.sees("OK", inside=fired))
     desk.sees_no(fired)
 
+    # A click in the sheet gives that the keys, also when it closes the menu of a text in the dialog.
+    set_alert()
+    desk.click(volume("ABC"))
+    desk.thaw("market")
+    desk.sees(fired)
+    time.sleep(AIM)
+    desk.click(desk.field("Target:", inside=fired), button=3)
+    desk.sees(kind="QMenu")
+    desk.click(volume("ABC"))
+    desk.sees_no(kind="QMenu")
+    desk.press("Delete")
+    desk.sees_no("ABC", inside="Watch List")
+    desk.click("OK", inside=fired)
+    desk.sees_no(fired)
+
     type_around_alert(begin_cell, "Q\n")
     desk.sees("QQQ", inside="Watch List")
     desk.sees_no("BUSY", inside="Watch List")

@@ -124,7 +124,8 @@ void PressAgain(const QMouseEvent& event, const QWidget* opener) {
     const QWidget* below = QApplication::widgetAt(event.globalPos());
     const WindowPeer* peer = WindowPeer::Of(below);
     if (!peer || peer->IsBlocked() || below == opener) return;
-    if (!below->isActiveWindow()) peer->Wnd().SetActiveWindow(); // the desktop hasn't seen the press
+    // The desktop hasn't seen the press. Nor does the toolkit learn which window gets the keys while a menu is open.
+    peer->Wnd().SetActiveWindow();
     s_pressedAgain = below->window()->windowHandle();
     PostMouse(*s_pressedAgain, event, QEvent::MouseButtonPress);
 }
