@@ -68,6 +68,7 @@ BOOL GridView::PreCreateWindow(CREATESTRUCT& create) {
 int GridView::OnCreate(CREATESTRUCT& create) {
     if (CQView::OnCreate(create) == -1) return -1;
     m_dropTarget.Register(this);
+    m_wasLeft = Frame().IsReadingWorkspace(); // one that comes back minimised isn't activated before he restores it
     SetGridFont(m_logFont);
     return 0;
 }

@@ -42,8 +42,9 @@ with Desk() as desk:
     desk.press("End", "Delete")  # no other takes the last one's place
     desk.sees_no("QCOM", inside="banks")
     desk.until(lambda: desk.field("Symbol:").text.endswith("IBM"), "the row that is left in the bar")
-    desk.press("ctrl+F4")
-    desk.sees_no("banks")
+    desk.press("Up")
+    sheet = desk.sees("banks")
+    desk.click((sheet.left + sheet.width - 54, sheet.top + 14))  # minimised, until the end
 
     # In the morning the charts show a symbol that the sheet doesn't have.
     desk.click("Watch List")
@@ -62,3 +63,5 @@ with Desk() as desk:
     desk.press("Delete")
     desk.answer("Delete *WIDE[?]", "y")  # the row that he had chosen
     means("$INDU", "Watch List")
+    desk.menu("Window", "*banks")
+    desk.until(lambda: desk.field("Symbol:").text.endswith("IBM"), "the restored sheet's symbol in the bar")
