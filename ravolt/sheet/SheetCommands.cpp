@@ -145,6 +145,7 @@ void EQuoteView::ClearRow() {
     StopSorting();
     AddRowFromExpression(CursorLine(), "");
     NameSymbolAbove();
+    SetFocus(); // as behind a new row
 }
 
 void EQuoteView::OnClearSheet() {
@@ -154,6 +155,7 @@ void EQuoteView::OnClearSheet() {
     const CWaitCursor wait;
     StopSorting();
     LoadSymbolList({}, m_title);
+    SetFocus();
 }
 
 void EQuoteView::EditPosition(FieldId focus) {

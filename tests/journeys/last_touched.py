@@ -48,3 +48,11 @@ with Desk() as desk:
     desk.menu("Quote Sheet", "Insert", "Divider")
     desk.type("Banks\n")
     desk.sees("[#]Banks", inside=SHEET)
+
+    # So it is behind what he clears.
+    desk.type("GE\n")
+    desk.sees("*:GE,5 --*")
+    desk.menu("Quote Sheet", "Clear", "Sheet")
+    desk.answer("Are you sure*", "y")
+    desk.type("IBM\n")
+    desk.sees("IBM", inside=SHEET)
