@@ -86,6 +86,7 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     CQView::OnActivateView(activate, active, inactive);
     if (activate) Frame().EnableToolbarSymbol(true);
     const bool returns = std::exchange(m_wasLeft, !activate);
+    m_hasReturned |= activate && returns;
     if (activate && Frame().IsReadingWorkspace() && !m_cursorPlaced) FollowLinkedWindows();
     if (activate && (Frame().IsReadingWorkspace() ? m_cursorIsLatest : returns)) NameCursorSymbol(true);
 }
@@ -270,10 +271,13 @@ bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entr
 void GridView::NoteHand() {
     m_pressPlace = PressPlace();
     m_mousePlace = GetCursorPos();
+    m_hasReturned = false;
 }
 
 bool GridView::HasTurnedElsewhere() const {
-    if (PressPlace() != m_pressPlace && PressedWindow() != this) return true;
+    const CWnd* pressed = PressedWindow();
+    const bool isHere = pressed && (pressed == this || (pressed == GetParentFrame() && !m_hasReturned)); // its title bar
+    if (PressPlace() != m_pressPlace && !isHere) return true;
     CPoint mouse = GetCursorPos();
     constexpr CSize kAtRest{8, 8};
     const auto* under = mouse.IsNear(m_mousePlace, kAtRest) ? nullptr : dynamic_cast<const CQView*>(WindowFromPoint(mouse));

@@ -258,6 +258,7 @@ private:
     bool m_cursorIsLatest = true;      // no other symbol was typed or clicked elsewhere since; else the expression bar names that one
     bool m_rowIsLatest = false;        // chosen since the columns last changed
     CPoint m_pressPlace, m_mousePlace; // on the screen, when the user last worked with the rows
+    bool m_hasReturned = false;        // from another window since
     std::string m_namedSymbol;         // in the expression bar
     bool m_wasLeft = false;            // for another window, whose symbol the expression bar shows since
 

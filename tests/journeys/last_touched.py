@@ -34,6 +34,12 @@ with Desk() as desk:
     desk.press("Delete")
     desk.answer("Delete *ABC[?]", "Return")
 
+    # Who only moves the sheet goes on in it.
+    choose("XYZ")
+    desk.click((sheet.left + 250, sheet.top + 14))
+    desk.press("Delete")
+    desk.sees_no("XYZ", inside=SHEET)
+
     # A row that is pulled to where nothing takes it is the chosen one.
     choose("ABC")
     desk.drag(desk.sees("MSFT", inside=SHEET), desk.sees("Ready"))
