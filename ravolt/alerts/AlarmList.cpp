@@ -201,12 +201,16 @@ void CDlgAlarmManager::OnContextMenu(CWnd*, CPoint screen) {
 }
 
 // The chosen one may fire just before the key that was meant for a pending one.
-bool CDlgAlarmManager::MayDelete(const std::vector<AlarmId>& ids) {
+bool CDlgAlarmManager::MayDelete(const std::vector<AlarmId>& ids, bool byKey) {
     std::string question;
     if (ids.size() > 1)
         question = Format("Delete these %zu alerts?", ids.size());
     else if (!ids.empty() && IsUnseen(m_manager, ids.front()))
         question = "Delete this alert? It has fired, and you haven't seen it yet.";
+    else if (!ids.empty() && byKey && m_tree->HasTurnedElsewhere()) {
+        const HTREEITEM item = m_tree->ItemOf(ids.front());
+        question = Format("Delete this alert?\n%s, %s", m_tree->GetItemText(m_tree->GetParentItem(item)), m_tree->GetItemText(item));
+    }
     return question.empty() || MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }
 
@@ -216,7 +220,7 @@ void CDlgAlarmManager::Run(UINT command, const std::vector<AlarmId>& ids) {
     case ID_ALERT_FONT: return ChooseFont();
     case ID_ALERT_COLORS: return ChooseColors();
     case ID_ALERT_DELETE:
-        if (MayDelete(ids)) m_manager.DeleteAlarms(ids);
+        if (MayDelete(ids, false)) m_manager.DeleteAlarms(ids);
         return;
     }
     if (!alarm) return;
@@ -248,7 +252,11 @@ void CDlgAlarmManager::ShowSelected() {
 void CDlgAlarmManager::OnTreeKey(NMHDR& notice, LRESULT& result) {
     const auto& stroke = static_cast<NMKEYDOWN&>(notice);
     result = stroke.wVKey == VK_DELETE;
-    if (result && !(stroke.flags & KF_REPEAT)) Run(ID_ALERT_DELETE, m_tree->AlarmsUnder(m_tree->GetSelectedItem()));
+    if (!result || stroke.flags & KF_REPEAT) return;
+    const std::vector<AlarmId> ids = m_tree->AlarmsUnder(m_tree->GetSelectedItem());
+    if (!MayDelete(ids, true)) return;
+    m_tree->NoteTouch(); // the next ones go without a question
+    m_manager.DeleteAlarms(ids);
 }
 
 void CDlgAlarmManager::ChooseFont() {

@@ -47,7 +47,7 @@ private:
     void OnDoubleClick(NMHDR&, LRESULT& result);
     void ShowSelected();
     void OnTreeKey(NMHDR& notice, LRESULT& result);
-    bool MayDelete(const std::vector<AlarmId>& ids);
+    bool MayDelete(const std::vector<AlarmId>& ids, bool byKey);
     void Run(UINT command, const std::vector<AlarmId>& ids);
     void ChooseFont();
     void ChooseColors();

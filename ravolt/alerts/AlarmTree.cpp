@@ -76,6 +76,7 @@ bool AlarmTree::HasJustTyped() const { return m_symbolEntered && TickCount64() -
 
 void AlarmTree::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     m_symbolEntered = 0;
+    if (key != VK_DELETE) m_touch.Note();
     CTreeCtrl::OnKeyDown(key, repeat, flags);
 }
 
@@ -211,6 +212,7 @@ HTREEITEM AlarmTree::Meant(CPoint client) const {
 
 void AlarmTree::OnLButtonDown(UINT flags, CPoint point) {
     m_symbolEntered = 0;
+    m_touch.Note();
     const HTREEITEM meant = Meant(point);
     m_clicked = AlarmOf(meant ? meant : HitTest(point));
     if (!meant) return CTreeCtrl::OnLButtonDown(flags, point);

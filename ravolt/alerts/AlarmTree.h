@@ -3,6 +3,7 @@
 #include "platform/ui/include/ListCtrl.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/alerts/AlarmManager.h"
+#include "ravolt/base/LastTouch.h"
 
 class AlarmTree : public CTreeCtrl, private AlarmObserver {
 public:
@@ -16,8 +17,10 @@ public:
     bool IsSymbol(HTREEITEM item) const { return GetParentItem(item) && !AlarmOf(item); }
     std::vector<AlarmId> AlarmsUnder(HTREEITEM item) const; // an alert itself, or those of a symbol; none for a root
     HTREEITEM ItemOf(AlarmId id) const;
-    HTREEITEM Meant(CPoint client) const;                  // by a click that was on its way when the rows moved; else null
-    bool HasJustTyped() const;                             // a symbol, behind which many press Enter twice
+    HTREEITEM Meant(CPoint client) const; // by a click that was on its way when the rows moved; else null
+    void NoteTouch() { m_touch.Note(); }
+    bool HasTurnedElsewhere() const { return m_touch.IsElsewhere(*this, GetParent()); } // since he last chose something here
+    bool HasJustTyped() const;                                                          // a symbol, behind which many press Enter twice
     void GoOnBeside(AlarmId moving) { m_moving = moving; } // the user sends it to the other branch in this turn, and stays in this one
 
 protected:
@@ -65,6 +68,7 @@ private:
     std::vector<std::pair<int, AlarmId>> m_seen; // by their lower edges, before the rows moved
     uint64_t m_seenAt = 0;
     CPoint m_mouseAtSeen; // on the screen
+    LastTouch m_touch;
     AlarmId m_clicked = 0;
     uint64_t m_symbolEntered = 0; // when; 0 once he has chosen something here
 };

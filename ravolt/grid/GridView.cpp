@@ -4,7 +4,6 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/FrameCalls.h"
@@ -269,22 +268,11 @@ bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entr
 }
 
 void GridView::NoteHand() {
-    m_pressPlace = PressPlace();
-    m_mousePlace = GetCursorPos();
+    m_touch.Note();
     m_hasReturned = false;
 }
 
-bool GridView::HasTurnedElsewhere() const {
-    const CWnd* pressed = PressedWindow();
-    const bool isHere = pressed && (pressed == this || (pressed == GetParentFrame() && !m_hasReturned)); // its title bar
-    if (PressPlace() != m_pressPlace && !isHere) return true;
-    CPoint mouse = GetCursorPos();
-    constexpr CSize kAtRest{8, 8};
-    const auto* under = mouse.IsNear(m_mousePlace, kAtRest) ? nullptr : dynamic_cast<const CQView*>(WindowFromPoint(mouse));
-    if (!under) return false;
-    under->ScreenToClient(mouse);
-    return under->DeletesUnderMouse(mouse);
-}
+bool GridView::HasTurnedElsewhere() const { return m_touch.IsElsewhere(*this, m_hasReturned ? nullptr : GetParentFrame()); }
 
 void GridView::DeleteColumn(int column, const std::string& row) {
     const std::string title = ColumnTitle(column);

@@ -2,6 +2,7 @@
 // from it says what the cells show and what clicks mean. It remembers each visible cell, and a refresh draws only those that differ.
 #pragma once
 #include "ravolt/base/AlarmPreset.h"
+#include "ravolt/base/LastTouch.h"
 #include "ravolt/base/LayoutFile.h"
 #include "ravolt/base/QView.h"
 #include "ravolt/grid/CellPainter.h"
@@ -255,12 +256,12 @@ private:
 
     int m_topLine = 0, m_cursorLine = 0, m_wheelRest = 0;
     bool m_cursorPlaced = false;
-    bool m_cursorIsLatest = true;      // no other symbol was typed or clicked elsewhere since; else the expression bar names that one
-    bool m_rowIsLatest = false;        // chosen since the columns last changed
-    CPoint m_pressPlace, m_mousePlace; // on the screen, when the user last worked with the rows
-    bool m_hasReturned = false;        // from another window since
-    std::string m_namedSymbol;         // in the expression bar
-    bool m_wasLeft = false;            // for another window, whose symbol the expression bar shows since
+    bool m_cursorIsLatest = true; // no other symbol was typed or clicked elsewhere since; else the expression bar names that one
+    bool m_rowIsLatest = false;   // chosen since the columns last changed
+    LastTouch m_touch;            // of the rows
+    bool m_hasReturned = false;   // from another window since
+    std::string m_namedSymbol;    // in the expression bar
+    bool m_wasLeft = false;       // for another window, whose symbol the expression bar shows since
 
     // What the last paint has left on the screen, line by line. No lines while the next paint is awaited.
     std::vector<ShownCell> m_shown;

@@ -29,6 +29,13 @@ with Desk() as desk:
     for target in (901, 902, 903):
         desk.sees(f"Last >= {target}.00  ", inside="Alerts*")
 
+    # With the mouse on a chart's study the key may be meant for that.
+    desk.click("Last >= 903.00*", inside="Alerts*")
+    desk.hover("Volume", inside="*:XYZ,5 --*")
+    desk.press("Delete")
+    desk.answer("Delete this alert[?]*", "Return")
+    desk.sees("Last >= 903.00*", inside="Alerts*")
+
     # What he types as an alert's dialog opens goes where it always does from here.
     desk.click(desk.sees("Last >= 902.00*", inside="Alerts*"), button=3)
     desk.menu("Trigger")
