@@ -120,12 +120,12 @@ bool OvertakesPress(const QObject& object, const QEvent& event) {
 }
 
 // Whatever has opened the menu is only to close it.
-void PressAgain(const QMouseEvent& event, const QWidget* opener) {
+void PressAgain(const QMouseEvent& event, const QWidget* opener, const QWidget* menusWindow) {
     const QWidget* below = QApplication::widgetAt(event.globalPos());
     const WindowPeer* peer = WindowPeer::Of(below);
     if (!peer || peer->IsBlocked() || below == opener) return;
     // The desktop hasn't seen the press. Nor does the toolkit learn which window gets the keys while a menu is open.
-    peer->Wnd().SetActiveWindow();
+    if (!below->isActiveWindow() || (menusWindow && menusWindow != below->window())) peer->Wnd().SetActiveWindow();
     s_pressedAgain = below->window()->windowHandle();
     PostMouse(*s_pressedAgain, event, QEvent::MouseButtonPress);
 }
@@ -139,12 +139,13 @@ bool TakesPressBesideMenu(QObject& object, QMouseEvent& event) {
     while (auto* above = qobject_cast<QMenu*>(menu->parentWidget())) menu = above;
     const QPointer<QMenu> first = menu;
     const bool isOfText = menu->testAttribute(Qt::WA_DeleteOnClose); // a text field's own, which would go before the button's release
-    const QWidget* opener = isOfText ? nullptr : menu->parentWidget();
+    const QWidget* const owner = menu->parentWidget();
+    const QWidget* const window = owner ? owner->window() : nullptr;
     menu->setAttribute(Qt::WA_DeleteOnClose, false);
     toolkit::DeliverPastApplicationFilters(object, event);
     const bool isOpen = IsMenuOpen(); // the press was in a menu above
     if (first && isOfText) isOpen ? first->setAttribute(Qt::WA_DeleteOnClose) : DropClosedMenu(*first);
-    if (!isOpen) PressAgain(event, opener);
+    if (!isOpen) PressAgain(event, isOfText ? nullptr : owner, window);
     return true;
 }
 

@@ -270,6 +270,7 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
     InDialog([&] { ShowAlarm(id, kOpenAlertDialog); },
              [&](CDialog& dialog) {
                  Tree().SelectItem(Tree().GetParentItem(Tree().ItemOf(id)));
+                 Tree().NoteTouch();
                  Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
                  EXPECT_EQ(Outline(), "Triggered Alerts;Alerts;");
                  drive::Click(dialog, D::IDREARM);
