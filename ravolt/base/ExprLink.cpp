@@ -54,8 +54,13 @@ bool MergeExprParts(bool takeSymbol, std::string& out, const std::string& text, 
     if (takeSymbol) {
         out = text.substr(0, comma) + (currentComma == std::string::npos ? "," : current.substr(currentComma));
         if (HasAllSessionTicks() && text.find(kAllSessions) != std::string::npos && !out.ends_with(kAllSessions)) out += kAllSessions;
-    } else if (comma != std::string::npos && currentComma != std::string::npos)
-        out = current.substr(0, currentComma) + text.substr(comma);
+    } else if (comma != std::string::npos && currentComma != std::string::npos) {
+        const std::string sessions = text.substr(comma + 1), interval = IntervalPart(current);
+        if (!sessions.starts_with(':'))
+            out = current.substr(0, currentComma) + text.substr(comma);
+        else if (AllowsAllSessions(interval))
+            out = current.substr(0, currentComma + 1) + interval + (sessions == kAllSessions ? sessions : "");
+    }
     return out != current;
 }
 

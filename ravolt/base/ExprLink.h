@@ -20,8 +20,8 @@ struct ExprLink {
     bool FollowsOptions() const { return m_nSymbolLink == kLinkCalls || m_nSymbolLink == kLinkPuts; } // those chosen in a montage
 };
 
-// What a window asks for that takes these parts of `text`, which may be a symbol alone or, as ",5", an interval. False when that is
-// `current`.
+// What a window asks for that takes these parts of `text`, which may be a symbol alone, as ",5" an interval, or as ",:255" and ",:" only
+// the sessions of whatever interval the window has. False when that is `current`.
 bool TakeExprParts(ExprLink::Wanted wanted, std::string& out, const std::string& text, const std::string& current);
 // The symbol of `text` with the interval of `current`, or the other way round; a text without an interval changes none. False when the
 // result is `current` itself.

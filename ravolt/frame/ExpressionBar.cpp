@@ -255,10 +255,12 @@ void ExpressionBar::Apply() {
     const bool keepsSymbol = isTyped && taken.symbol && top && top->Link().FollowsAny() && !top->Link().Wants(false, false, true).symbol;
     // Who has typed only one part leaves the other in all windows as it is.
     const ExprLink::Wanted typed = m_applied = std::exchange(m_typed, {false, false});
+    m_onlySessions = isTyped && !typed.symbol && !typed.interval;
     std::string told = text;
     if (const size_t comma = FindTopLevelComma(text); comma != text.npos) {
         if (typed.symbol && !typed.interval) told.resize(comma);
         if ((isTyped || typed.interval) && !typed.symbol) told.erase(0, comma);
+        if (m_onlySessions) told = "," + std::string(WholeDayBox()->GetCheck() ? kAllSessions : ":");
     }
     std::ranges::partition(views, [=](const CView* view) { return view == topView; }); // which answers for those that refuse
     TellViews(views, [&](CQView& view) { view.FollowExpression(told); });

@@ -110,6 +110,7 @@ private:
     const CView* m_typedFor = nullptr;          // the top view as it was typed, while he is writing; only compared
     ExprLink::Wanted m_typed{false, false};     // the parts that he has typed or chosen; a refused symbol stays one of them
     ExprLink::Wanted m_applied{false, false};   // the parts that were typed when it was applied last
+    bool m_onlySessions = false;                // neither was, and each window kept its interval
     const CView* m_onlyFor = nullptr;           // the one that takes what is applied, as long as it is on top; null: all. Only compared
     bool m_wholeDay = false;                    // what the box had before an interval without that choice
     std::optional<ExprLink::Wanted> m_restored; // what is known of the boxes

@@ -200,9 +200,11 @@ void ExpressionBar::OnIntervalChosen() {
 }
 
 void ExpressionBar::OnWholeDay() {
-    if (!IsWriting()) Enter(Phase::Interval);
-    m_typed.interval = true;
-    OnGo(); // the check box would swallow the next symbol
+    if (IsWriting())
+        m_typed.interval = true;
+    else
+        Enter(Phase::Interval); // with none typed: each window keeps its own
+    OnGo();                     // the check box would swallow the next symbol
 }
 
 // Keys typed into a chart go to the expression bar.
@@ -337,6 +339,7 @@ void ExpressionBar::OnEnter() {
         m_frame.SendMessage(WM_KEYDOWN, VK_RETURN, 1);
         return;
     }
+    if (m_phase == Phase::Resting && m_onlySessions) return OnWholeDay();
     if (m_phase == Phase::Resting) m_typed = m_applied; // once more the same, and not the interval of whatever chart was shown last
     OnGo();
 }

@@ -34,11 +34,12 @@ TEST(Expressions, MergeOneHalfIntoTheOther) {
         const char *text, *current, *merged;
         bool changed;
     } kCases[] = {
-        {true, "IBM,D", "XYZ,5", "IBM,5", true},  {true, "XYZ,D", "XYZ,5", "XYZ,5", false},
-        {true, "IBM", "", "IBM,", true},          {true, "MA(IBM,20),D", "XYZ,5", "MA(IBM,20),5", true},
-        {false, "IBM,D", "XYZ,5", "XYZ,D", true}, {false, "IBM,5", "XYZ,5", "XYZ,5", false},
+        {true, "IBM,D", "XYZ,5", "IBM,5", true},   {true, "XYZ,D", "XYZ,5", "XYZ,5", false},
+        {true, "IBM", "", "IBM,", true},           {true, "MA(IBM,20),D", "XYZ,5", "MA(IBM,20),5", true},
+        {false, "IBM,D", "XYZ,5", "XYZ,D", true},  {false, "IBM,5", "XYZ,5", "XYZ,5", false},
         {false, "IBM", "XYZ,5", "XYZ,5", false}, // no interval was asked for
-        {false, "IBM,D", "XYZ", "XYZ", false},
+        {false, "IBM,D", "XYZ", "XYZ", false},     {false, ",:255", "XYZ,5", "XYZ,5:255", true},
+        {false, ",:", "XYZ,5:255", "XYZ,5", true}, {false, ",:255", "XYZ,D", "XYZ,D", false},
     };
     for (const auto& test : kCases) {
         std::string merged;

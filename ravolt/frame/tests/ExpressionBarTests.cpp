@@ -62,11 +62,14 @@ TEST(ExpressionBar, LeavesF1ToTheWindowOnTop) {
 
 TEST(ExpressionBar, TakesTheNextSymbolAfterAllSessions) {
     BarFrame frame;
-    frame.Open();
+    const ListeningView& view = frame.Open();
     frame.bar.Show("IBM,5", {});
     frame.bar.Bar().GetDlgItem(kWholeDay)->SetFocus();
     drive::Click(frame.bar.Bar(), kWholeDay);
     EXPECT_TRUE(frame.IsChecked());
+    EXPECT_EQ(view.expression, ",:255") << "each window has its own interval";
+    frame.frame->SendMessage(WM_COMMAND, IDOK); // Enter, once more
+    EXPECT_EQ(view.expression, ",:255");
     drive::Key("X");
     EXPECT_TRUE(PumpFor(5000, [&] { return frame.Text(kSymbol) == "X"; })) << frame.Text(kSymbol) << "," << frame.Text(kInterval);
 }
