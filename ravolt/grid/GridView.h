@@ -52,6 +52,7 @@ public:
     bool IsCursorPlaced() const { return m_cursorPlaced; }
     void HoldCursor() { m_cursorPlaced = true; }
     void MoveCursorAlong(int line); // to where that stands now
+    void RevealCursor(int line);    // the same, and scrolls there
     bool IsCursorLatest() const { return m_cursorIsLatest; }
     void ChosenHasLeft() { m_cursorIsLatest = false; } // the bar keeps its name, and the keys don't mean what stands there instead
     bool IsCursorInSight() const { return m_cursorLine >= m_topLine && m_topLine >= TopForCursor(); }
@@ -214,7 +215,6 @@ private:
     int TopForCursor() const;
     void FillWithLines();
     void PutCursor(int line);
-    void RevealCursor(int line);
     void NoteHand();
     void TurnPage(UINT code);
     void OnFont();

@@ -69,8 +69,7 @@ void SortOptionRows(SheetRows& rows, const OptionOrder& order, bool sideBySide) 
         rows.Sort([&](const QuoteRecord& row) { return entryOf(static_cast<const OptionRecord&>(row)); }, order.bSortAscending);
     };
     const FieldId field = order.fIxSort;
-    if (field == Field::None || field == Field::Expiration || field == Field::Strike)
-        return sortBy([&](const OptionRecord& row) { return SheetRows::EntryOf(row, ContractKey(row, order)); });
+    if (order.IsByContract()) return sortBy([&](const OptionRecord& row) { return SheetRows::EntryOf(row, ContractKey(row, order)); });
     if (!FindQuoteField(field).IsSortable()) return;
     SortOptionRows(rows, {}, sideBySide); // equal ones stay so
     const auto entryOf = [field](const OptionRecord& row) { return SortEntry{.key = FieldSortKey(row, field)}; };

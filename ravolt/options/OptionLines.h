@@ -30,6 +30,7 @@ struct OptionOrder {
     int recTypeSort = OpRecType_Shared;
 
     bool IsBy(FieldId field, int side) const { return bSort && field != Field::None && field == fIxSort && side == recTypeSort; }
+    bool IsByContract() const { return fIxSort == Field::None || fIxSort == Field::Expiration || fIxSort == Field::Strike; }
     bool operator==(const OptionOrder&) const = default;
 };
 

@@ -291,8 +291,10 @@ void EOptionView::Resort() {
     m_resortNeeded = IsRowInUse();
     if (m_resortNeeded) return;
     const OptionRecord* cursorRow = IsCursorPlaced() ? CursorRow() : nullptr;
+    const bool follows = cursorRow && m_columns.order.IsByContract() && IsCursorInSight(); // prices would pull the window along
     SortRows();
     ShowLines(cursorRow);
+    if (follows) RevealCursor(CursorLine());
 }
 
 // The grid draws only those cells again that differ.

@@ -321,6 +321,21 @@ TEST_F(Montage, ASymbolTypedOverAHeldOptionAsksFirst) {
     EXPECT_EQ(retype("O:X 12L48", IDYES), "O:X 12L48 8");
 }
 
+TEST_F(Montage, AnOptionTypedIntoASortedListStaysInSight) {
+    Choose(&S::style, S::kSingle);
+    std::vector<std::string> symbols;
+    for (int strike = 10; strike < 90; ++strike) symbols.push_back(Format("O:X 13A%d", strike));
+    view->Chain().SetRows(symbols);
+    view->SetOrder({});
+    view->MoveCursor(1, OpRecType_PutCall, false);
+    Command(ID_EDIT_SYMBOL);
+    view->SetDlgItemText(500, "O:X 13A99");
+    view->SendMessage(WM_KEYDOWN, VK_RETURN);
+    view->Resort();
+    EXPECT_EQ(view->CursorLine(), 79);
+    EXPECT_TRUE(view->IsCursorInSight());
+}
+
 TEST_F(Montage, ARowThatIsOverSaysWhichOptionItWas) {
     view->Chain().SetRows({"X AJ"});
     view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
