@@ -58,6 +58,7 @@ void CLevelIIView::OnLButtonDown(UINT flags, CPoint point) {
     if (m_pane.HandleLButtonDown(flags, point) || !m_layout.Header().PtInRect(point)) return;
     m_draggedColumn = m_layout.ColumnAt(point.x);
     if (!m_draggedColumn) return;
+    m_columnsBeforeDrag = m_settings.columns;
     SetCapture();
     m_drag.Begin(point);
 }
@@ -123,7 +124,12 @@ void CLevelIIView::OnVScroll(UINT code, UINT position, CWnd* bar) {
 void CLevelIIView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     if (key == VK_HOME)
         ScrollTo(0);
-    else
+    else if (key == VK_ESCAPE && std::exchange(m_draggedColumn, std::nullopt)) {
+        ReleaseCapture();
+        m_drag.End();
+        m_settings.columns = m_columnsBeforeDrag;
+        OnSettingsChanged();
+    } else
         CQView::OnKeyDown(key, repeat, flags);
 }
 

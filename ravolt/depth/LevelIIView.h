@@ -136,6 +136,7 @@ private:
 
     Hit m_hit;
     std::optional<DepthLayout::Place> m_draggedColumn;
+    PerSide<DepthColumns> m_columnsBeforeDrag;
     CDragTracker m_drag{1, 1};
     int m_wheelRest = 0;
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::MarketDepth};

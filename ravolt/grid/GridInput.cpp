@@ -21,6 +21,7 @@ void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     }
     switch (key) {
     case VK_ESCAPE:
+        if (m_headerDrag) return GiveUpHeaderDrag();
         if (!IsEditing()) return;
         m_editor.SetWindowText(m_textBeforeEdit);
         EndEdit();
@@ -78,7 +79,8 @@ void GridView::OnLButtonDown(UINT, CPoint point) {
     if (!InHeader(point)) return;
     const int edge = m_columns.EdgeAt(point.x), column = edge >= 0 ? edge : m_columns.ColumnAt(point.x);
     SetCapture();
-    m_headerDrag = {.column = column, .startX = point.x, .startWidth = m_columns[column].width, .resizing = edge >= 0};
+    m_headerDrag = {
+        .column = column, .startColumn = column, .startX = point.x, .startWidth = m_columns[column].width, .resizing = edge >= 0};
 }
 
 void GridView::OnMouseMove(UINT flags, CPoint point) {
@@ -100,14 +102,30 @@ bool GridView::IsAimedAt() const { return TickCount64() - m_pointerMoved < kAimM
 
 void GridView::DragHeader(int x) {
     HeaderDrag& drag = *m_headerDrag;
+    if (drag.givenUp) return;
     if (drag.resizing) return ColumnsEdited(m_columns.Resize(drag.column, drag.startWidth + x - drag.startX));
     if (!m_habits.movableColumns) return;
     const int target = std::clamp(m_columns.DragTarget(drag.column, x), m_columns.First(),
                                   m_habits.openEnded ? m_columns.Count() - 1 : std::max(m_columns.LastUsed(), drag.column));
     drag.changed |= m_columns.ColumnAt(x) != drag.column; // which is no click any more, wherever the column may go
+    MoveDraggedTo(target);
+}
+
+void GridView::MoveDraggedTo(int target) {
+    HeaderDrag& drag = *m_headerDrag;
     const int before = drag.column, step = target > before ? 1 : -1;
     while (drag.column != target && m_columns.Swap(drag.column, drag.column + step)) drag.column += step;
     ColumnsEdited(drag.column != before);
+}
+
+// The button is still down, and its release is no click.
+void GridView::GiveUpHeaderDrag() {
+    HeaderDrag& drag = *m_headerDrag;
+    if (drag.resizing)
+        DragHeader(drag.startX);
+    else
+        MoveDraggedTo(drag.startColumn);
+    drag.changed = drag.givenUp = true;
 }
 
 void GridView::OnLButtonUp(UINT, CPoint point) {

@@ -200,8 +200,8 @@ private:
     };
     enum class LineState : uint8_t { Fresh, Stale, Damaged }; // damaged: a frame lies on it that must go
     struct HeaderDrag {
-        int column = 0, startX = 0, startWidth = 0;
-        bool resizing = false, changed = false;
+        int column = 0, startColumn = 0, startX = 0, startWidth = 0;
+        bool resizing = false, changed = false, givenUp = false;
     };
 
     // GridView.cpp
@@ -237,6 +237,8 @@ private:
     // GridInput.cpp
     bool InHeader(CPoint point) const { return point.y >= m_gridTop && point.y < LinesTop(); }
     void DragHeader(int x);
+    void MoveDraggedTo(int target);
+    void GiveUpHeaderDrag();
     void DragLine(int line);
     bool EndPress(int line, CPoint end); // false: not on that line
     void SetDropLine(int line);

@@ -188,6 +188,13 @@ TEST_F(DepthWindow, TrackersColumnsAndDecimalsComeBackFromAWorkspaceAndTheDefaul
     for (const char* action : {"move", "release"}) drive::Mouse(view, action, {view.Layout().Right(BookSide::Bid, 2) - 5, y});
     EXPECT_EQ(view.Settings().columns.bid[2].field, DepthField::Maker);
     EXPECT_EQ(view.Settings().columns.ask[2].field, DepthField::Price);
+    const PerSide<DepthColumns> moved = view.Settings().columns;
+    drive::Mouse(view, "press", {view.Layout().Left(BookSide::Bid, 1) + 5, y});
+    drive::Mouse(view, "move", {view.Layout().Right(BookSide::Bid, 2) - 5, y});
+    EXPECT_NE(view.Settings().columns, moved);
+    view.SendMessage(WM_KEYDOWN, VK_ESCAPE);
+    drive::Mouse(view, "release", {view.Layout().Right(BookSide::Bid, 2) - 5, y});
+    EXPECT_EQ(view.Settings().columns, moved);
 
     const std::string path = SuiteFolder() + "state";
     ASSERT_TRUE(WriteLayoutFile(path, [&](StreamData& out) { view.SendMessage(WM_CHILDWINDOW_COMMAND, kSaveState, LPARAM(&out)); }));

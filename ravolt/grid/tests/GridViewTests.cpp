@@ -86,6 +86,20 @@ TEST_F(Grid, TitlesAreClickedMovedAndSized) {
     EXPECT_EQ(grid->Columns()[0].width, width + 25);
 }
 
+TEST_F(Grid, EscapePutsADraggedTitleBack) {
+    const int width = grid->Columns().StandardWidth();
+    for (const int from : {20, width}) { // moved, and sized
+        drive::Mouse(*grid, "press", {from, 5});
+        drive::Mouse(*grid, "move", {2 * width + 40, 5});
+        EXPECT_TRUE(grid->Columns().Fields()[0] != 0 || grid->Columns()[0].width != width);
+        grid->SendMessage(WM_KEYDOWN, VK_ESCAPE);
+        drive::Mouse(*grid, "release", {2 * width + 50, 5});
+        EXPECT_THAT(grid->Columns().Fields(), testing::ElementsAre(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11));
+        EXPECT_EQ(grid->Columns()[0].width, width);
+    }
+    EXPECT_TRUE(grid->clicked.empty());
+}
+
 TEST_F(Grid, KeysTakeTheCursorAlongAndTheWheelLeavesIt) {
     const int visible = grid->VisibleLines();
     const auto place = [&] { return std::pair(grid->TopLine(), grid->CursorLine()); };
