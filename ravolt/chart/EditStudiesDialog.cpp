@@ -34,6 +34,13 @@ BOOL CDlgEditStudies::OnInitDialog() {
     return focusFirst;
 }
 
+BOOL CDlgEditStudies::PreTranslateMessage(MSG& message) {
+    if (message.message != WM_KEYDOWN || message.wParam != VK_DELETE || message.hwnd != List().m_hWnd)
+        return CDialog::PreTranslateMessage(message);
+    OnRemove();
+    return TRUE;
+}
+
 CListBox& CDlgEditStudies::List() const { return static_cast<CListBox&>(*GetDlgItem(kList)); }
 
 // Anew after each step, as a removal may take a pane with further studies along.

@@ -17,6 +17,7 @@ private:
         std::function<bool()> stillThere;
     };
     BOOL OnInitDialog() override;
+    BOOL PreTranslateMessage(MSG& message) override;
     CListBox& List() const;
     void Fill(const CStudy* selected);
     CStudy* Selected() const;

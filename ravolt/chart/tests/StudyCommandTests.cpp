@@ -471,7 +471,12 @@ TEST_F(StudyCommands, EditStudiesDropsWhatGoesWithAPane) {
         EXPECT_TRUE(drive::Select(dialog, kList, "RSI(14)"));
         dialog.SendMessage(WM_COMMAND, kRemove);
         EXPECT_EQ(chart->m_arrPanes.size(), 2u);
-        EXPECT_EQ(static_cast<CListBox*>(dialog.GetDlgItem(kList))->GetCount(), 2);
+        auto& list = static_cast<CListBox&>(*dialog.GetDlgItem(kList));
+        EXPECT_EQ(list.GetCount(), 2);
+        list.SetFocus();
+        list.SetCurSel(1);
+        drive::Key("Delete");
+        EXPECT_TRUE(PumpFor(5000, [&] { return list.GetCount() == 1; }));
         dialog.SendMessage(WM_COMMAND, kRemoveAll);
     });
     Command(ID_STUDIES_EDIT);
