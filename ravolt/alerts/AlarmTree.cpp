@@ -185,7 +185,7 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
 
 // How long after the rows have moved a click means what stood there before: a hand on its way, and one that rests on its row and presses.
 bool AlarmTree::IsAimedBefore() const {
-    constexpr uint64_t kOnItsWay = 400, kAtRest = 1000; // ms
+    constexpr uint64_t kOnItsWay = 700, kAtRest = 1000; // ms
     return TickCount64() - m_seenAt < (GetCursorPos() == m_mouseAtSeen ? kAtRest : kOnItsWay);
 }
 

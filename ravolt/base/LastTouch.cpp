@@ -4,13 +4,18 @@
 #include "ravolt/base/QView.h"
 
 void LastTouch::Note() {
-    m_press = PressPlace();
+    m_presses = PressCount();
     m_mouse = GetCursorPos();
+}
+
+void LastTouch::Stay(const CWnd& window) {
+    if (PressCount() == m_presses + 1 && PressedWindow() == &window) ++m_presses;
 }
 
 bool LastTouch::IsElsewhere(const CWnd& window, const CWnd* frame) const {
     const CWnd* pressed = PressedWindow();
-    if (PressPlace() != m_press && !(pressed && (pressed == &window || pressed == frame))) return true;
+    const uint32_t presses = PressCount() - m_presses;
+    if (presses > 1 || (presses == 1 && !(pressed && (pressed == &window || pressed == frame)))) return true;
     constexpr CSize kAtRest{8, 8};
     CPoint mouse = GetCursorPos();
     const auto* under = mouse.IsNear(m_mouse, kAtRest) ? nullptr : dynamic_cast<const CQView*>(WindowFromPoint(mouse));

@@ -77,6 +77,7 @@ void GridView::OnLButtonDown(UINT, CPoint point) {
         SetCapture(); // a quick drag may be outside the window with its first move
     }
     if (!InHeader(point)) return;
+    m_touch.Stay(*this);
     const int edge = m_columns.EdgeAt(point.x), column = edge >= 0 ? edge : m_columns.ColumnAt(point.x);
     SetCapture();
     m_headerDrag = {

@@ -86,6 +86,7 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     if (activate) Frame().EnableToolbarSymbol(true);
     const bool returns = std::exchange(m_wasLeft, !activate);
     m_hasReturned |= activate && returns;
+    m_rowIsLatest |= activate && returns;
     if (activate && Frame().IsReadingWorkspace() && !m_cursorPlaced) FollowLinkedWindows();
     if (activate && (Frame().IsReadingWorkspace() ? m_cursorIsLatest : returns)) NameCursorSymbol(true);
 }
@@ -346,6 +347,7 @@ void GridView::ColumnsEdited(bool changed) {
 }
 
 void GridView::OnVScroll(UINT code, UINT position, CWnd*) {
+    m_touch.Stay(*this);
     switch (code) {
     case SB_LINEUP: return ScrollTo(m_topLine - 1);
     case SB_LINEDOWN: return ScrollTo(std::min(m_topLine + 1, std::max(m_topLine, LastTop())));
@@ -359,6 +361,7 @@ void GridView::OnVScroll(UINT code, UINT position, CWnd*) {
 }
 
 void GridView::OnHScroll(UINT code, UINT position, CWnd*) {
+    m_touch.Stay(*this);
     switch (code) {
     case SB_LINEUP:
     case SB_PAGEUP: return ScrollToColumn(m_columns.First() - 1);

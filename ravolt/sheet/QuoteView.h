@@ -110,6 +110,7 @@ private:
     // SheetCommands.cpp
     void BindCommands();
     QuoteRecord* CurrentQuote() const { return m_rows.QuoteAt(CursorLine()); }
+    void ChooseTyped();
     std::string NameAtCursor() const; // its symbol, or a divider's text
     int FirstCommentColumn() const;
     const QuoteRecord* ChosenRow() const { return IsCursorPlaced() ? m_rows.At(CursorLine()) : nullptr; }

@@ -9,6 +9,7 @@
 #include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/export/ExportFileDialog.h"
 #include "ravolt/export/ImageExport.h"
 #include "ravolt/quotes/PositionDialog.h"
@@ -49,10 +50,10 @@ void EQuoteView::BindCommands() {
 
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
     Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote() || m_rows.At(CursorLine())->Kind() == QuoteRowKind::Divider; });
-    Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, [this] { return CurrentQuote() && CurrentQuote()->MayEditPosition(); });
-    Bind(ID_EDIT_COMMENT, [this] { BeginCommentEdit(FirstCommentColumn()); }, [=, this] { return hasRow() && FirstCommentColumn() >= 0; });
+    Bind(ID_EDIT_POSITION, [this] { ChooseTyped(), EditPosition(Field::None); }, [this] { return CurrentQuote() && CurrentQuote()->MayEditPosition(); });
+    Bind(ID_EDIT_COMMENT, [this] { ChooseTyped(), BeginCommentEdit(FirstCommentColumn()); }, [=, this] { return hasRow() && FirstCommentColumn() >= 0; });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=] { return hasRow() && IsCommentField(clickedField()); });
-    Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [this] { return CanAddAlertForCell(CurrentQuote()); });
+    Bind(ID_ROW_ADD_ALERT, [=, this] { ChooseTyped(), AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [this] { return CanAddAlertForCell(CurrentQuote()); });
     Bind(ID_COLORS, [this] { OnColors(); });
     Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);
 
@@ -158,12 +159,23 @@ void EQuoteView::OnClearSheet() {
     SetFocus();
 }
 
+// The menu bar's commands mean the symbol that he has typed since he chose a row, if it is here.
+void EQuoteView::ChooseTyped() {
+    std::string typed;
+    if (IsCursorLatest() || !Frame().GetToolbarExpression(typed, false, false)) return;
+    for (int line = 0; line < m_rows.Count(); ++line)
+        if (const QuoteRecord* row = m_rows.QuoteAt(line); row && IsSameSymbol(row->GetExpr(), typed)) return SetCursorLine(line);
+}
+
 void EQuoteView::EditPosition(FieldId focus) {
     const RowHold hold(*this);
     QuoteRecord* row = CurrentQuote();
     if (!row || !row->MayEditPosition()) return;
     CDlgPosition dialog(*row, row->GetPosition(), focus, this);
-    if (dialog.DoModal() != IDOK || CurrentQuote() != row) return;
+    const bool isEntered = dialog.DoModal() == IDOK;
+    if (CurrentQuote() != row) return;
+    SetCursorLine(CursorLine()); // the dialog has named it: the next key means it, too
+    if (!isEntered) return;
     row->EnterPosition(dialog.GetPosition());
     RowsChanged();
 }

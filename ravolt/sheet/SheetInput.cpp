@@ -232,7 +232,8 @@ void EQuoteView::OnLineDoubleClick(int line, int column) {
     if (IsCommentField(field) && row->Kind() != QuoteRowKind::Divider) return BeginCommentEdit(column);
     // A divider such as "# PAIR IBM 1 XYZ 2" fills the windows that show the legs of a pair, or their ratio.
     if (!row->IsQuote()) return TellViews(Frame().ChildViews(), [request = m_rows.Label(line)](CQView& view) { view.FollowPair(request); });
-    if (column == 0) return BeginCellEdit();
+    const bool isFigure = IsPositionField(field) || FindQuoteField(field).AllowsAlerts(); // a number typed there is no symbol
+    if (field == Snap::Symbol || (column == 0 && !isFigure)) return BeginCellEdit();
     const bool alertAtPrice = (field == Field::Basis || field == Field::Stop) && IsKeyPressed(VK_SHIFT);
     if (IsPositionField(field) && !alertAtPrice) return EditPosition(field);
     AddAlertByDoubleClick(*this);

@@ -15,6 +15,7 @@ void NoteActivity(); // something else of that kind, such as a command from anot
 uint64_t LastPress();  // of a key or a mouse button, or turn of the wheel, in any window, dialog or menu, or what brought one the keys, as
                        // TickCount64() counts; a button's ends as it is let go
 CPoint PressPlace();   // where on the screen a button went down last
+uint32_t PressCount(); // how often one did
 CWnd* PressedWindow(); // by that; null in a menu, and when it has gone since
 void NotePress();      // a dialog opens unasked: the user has to see it first
 constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest

@@ -53,6 +53,8 @@ QPointer<QObject> s_pressed;                  // by the mouse; if it goes, nobod
 QPointer<QWindow> s_pressedAgain;             // until the press has come there
 std::vector<QPointer<QWidget>> s_closedMenus; // until no button is held
 CPoint s_pressPlace;
+ulong s_pressStamp = 0;
+uint32_t s_presses = 0;
 
 // The event that a control's message stands for. Its widget gets it from the default of that message, or never.
 struct CurrentEvent {
@@ -160,8 +162,12 @@ public:
         if (IsPress(event->type())) NotePress();
         if (event->type() == QEvent::MouseMove) s_lastMove = TickCount64();
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) {
+            const auto& press = static_cast<const QMouseEvent&>(*event);
+            const CPoint place = ToPoint(press.globalPos());
+            if (place != s_pressPlace || press.timestamp() != s_pressStamp) ++s_presses; // it comes to each window on its way
             s_pressed = object;
-            s_pressPlace = ToPoint(static_cast<QMouseEvent*>(event)->globalPos()); // also in a menu
+            s_pressPlace = place; // also in a menu
+            s_pressStamp = press.timestamp();
         }
         if (object->isWidgetType()) NoteOrder(*static_cast<QWidget*>(object), event->type());
         switch (event->type()) {
@@ -610,6 +616,7 @@ uint64_t LastPress() {
     return s_lastPress;
 }
 CPoint PressPlace() { return s_pressPlace; }
+uint32_t PressCount() { return s_presses; }
 CWnd* PressedWindow() {
     const auto* widget = qobject_cast<const QWidget*>(s_pressed.data());
     WindowPeer* peer = widget ? WindowPeer::Of(widget) : nullptr;

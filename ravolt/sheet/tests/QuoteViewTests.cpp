@@ -280,6 +280,7 @@ TEST_F(Sheet, DeleteAsksUnlessTheRowIsWhatHeTouchedLast) {
         {"a press on what closes by it", [&] { press(), other.DestroyWindow(), open(); }, true},
         {"a press elsewhere, and an arrow", [&] { press(), sheet->SendMessage(WM_KEYDOWN, VK_UP); }, false},
         {"a title", [&] { ClickTitle(*sheet, Field::Comment); }, false},
+        {"a press elsewhere, and a title", [&] { press(), ClickTitle(*sheet, Field::Comment); }, true},
         {"the command, from a menu", [&] { press(), Command(ID_DELETE_ROW), sheet->SetCurrentRow(0, false); }, false},
     };
     open();
@@ -293,6 +294,19 @@ TEST_F(Sheet, DeleteAsksUnlessTheRowIsWhatHeTouchedLast) {
         EXPECT_EQ(boxes, asks ? std::vector<std::string>{"Delete #Oil?"} : std::vector<std::string>{}) << what;
     }
     other.DestroyWindow();
+}
+
+TEST_F(Sheet, ADoubleClickOpensTheSymbolWhereThatStandsAndNotUnderAFigure) {
+    SheetLayout layout = sheet->GetLayout();
+    layout.columns[0].field = Snap::Last;
+    layout.columns[1].field = Snap::Symbol;
+    sheet->SetLayout(layout);
+    Load(*sheet, {"IBM"});
+    for (const int column : {0, 1}) {
+        const CPoint at = sheet->CellRect(0, column).CenterPoint();
+        for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK}) sheet->SendMessage(message, 0, MAKELONG(at.x, at.y));
+        EXPECT_EQ(sheet->IsEditing(), column == 1) << column;
+    }
 }
 
 TEST_F(Sheet, ARowOutOfSightIsShownBeforeItGoes) {
