@@ -17,9 +17,9 @@ public:
     enum class Habit { WithMontages, Always, Never }; // as it is stored
     void SetHabit(Habit habit);
     Habit GetHabit() const;
+    void ComeAndGo(); // whenever the program is idle, and before a workspace takes the room that the bars leave
 
 private:
-    void ComeAndGo();
     BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
     void Host(CComboBox& box, UINT id, int width);
 

@@ -25,6 +25,7 @@
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
 #include "ravolt/frame/ExpressionBar.h"
+#include "ravolt/frame/FrameBars.h"
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/WelcomeWindows.h"
 #include "ravolt/frame/WorkspaceDialogs.h"
@@ -264,6 +265,7 @@ bool Workspace::OfferUnsaved(const std::string& opened) {
 
 // Its file comes with the first Save. Until then it is made anew for the screen of each start.
 void Workspace::ShowWelcome() {
+    m_frame.m_toolbars->m_wndOptionToolBar.ComeAndGo(); // it may go with the last workspace
     if (OpenWelcomeWindows(m_frame.MDIClient()->GetClientRect().Size())) Rename(WelcomeFile());
     MarkDirty(false);
 }
@@ -387,7 +389,8 @@ void Workspace::Restore(Stored& stored, const std::string& path) {
         else
             frame->SetWindowPlacement(window.placement);
     }
-    m_frame.MDIFitFilled(); // there may be more toolbars now
+    m_frame.m_toolbars->m_wndOptionToolBar.ComeAndGo(); // later it would move the windows, which counts as a change
+    m_frame.MDIFitFilled();                             // there may be more toolbars now
     m_frame.m_expression->BeginRestore();
     for (const Restored& restored : views) {
         readable = readable && restored.view;

@@ -14,6 +14,9 @@ with Desk() as desk:
     desk.menu("File", "New", "Time and Sales")
     desk.sees("*AAA,T --*")
     desk.drag((sheet.left + 200, sheet.top + 12), (sheet.left + 100, sheet.top + 90))
+    desk.menu("File", "New", "Option Montage")
+    montage = desk.sees("*Vantriq*")
+    desk.click((montage.left + montage.width - 54, montage.top + 14))  # minimised
     desk.press("ctrl+shift+a")
     desk.gets_keys("Alerts*")
     desk.press("ctrl+s")  # the list leaves it to the main window
@@ -25,3 +28,4 @@ with Desk() as desk:
     desk.until(lambda: desk.windows() == evening, f"the same windows: {evening}")
     desk.sees("RSI*", inside="*AAA,D --*")
     desk.sees("AAA", inside="Watch List")
+    desk.end()  # nothing has changed that he would be asked to save

@@ -1,4 +1,5 @@
-"""A look into a new workspace, and back within the minute: the windows show what they did, and live prices."""
+"""A look at options in a new workspace, and back within the minute: the windows show what they did, and live prices. Nothing has changed that
+he would be asked to save."""
 from desk import Desk
 
 CHART = "*BUSY,5 --*"
@@ -6,6 +7,7 @@ CHART = "*BUSY,5 --*"
 with Desk() as desk:
     desk.click("*XYZ,5 --*")
     desk.type("BUSY,5\n")
+    desk.menu("Window", "Tile Vertically")
     chart = desk.sees(kind="EChartView", inside=CHART)
 
     def shown():
@@ -17,6 +19,11 @@ with Desk() as desk:
     desk.menu("File", "New", "Workspace")
     desk.click("Yes", inside="Save Workspace")
     desk.until(lambda: not desk.windows(), "an empty workspace")
+    desk.menu("File", "New", "Option Montage")
+    desk.sees("Double")  # the montage's toolbar takes room from the windows
     desk.menu("File", "*Welcome*")
+    desk.click("No", inside="Save Workspace")
     desk.until(lambda: shown() == before, f"what stood there: {before}")
     desk.until(lambda: desk.find(desk.market.last("BUSY"), inside=CHART), "the last price")
+    desk.menu("File", "New", "Workspace")
+    desk.until(lambda: not desk.windows(), "an empty workspace, without a question")
