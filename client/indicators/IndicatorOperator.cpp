@@ -105,7 +105,15 @@ uint8_t IndicatorOperator::GetMinutesDelayed() const {
 
 // Asking the input. Whenever sets are told something, a host may delete the last one, and the input goes with it.
 
-int32_t IndicatorOperator::WithLookback(int32_t wanted) const { return ToRecord(wanted - m_indicator.lookback(m_arguments)); }
+// Formulas count values, and an option has one only now and then. Where too few are held, the others are looked for at the same rate.
+int32_t IndicatorOperator::WithLookback(int32_t wanted) const {
+    constexpr Index kMostPerValue = 10;
+    const Index lookback = m_indicator.lookback(m_arguments), end = std::min(Index(wanted) - m_columns.first, Size());
+    Index from = end, found = 0;
+    while (from > 0 && found < lookback) found += !std::isnan(m_columns.inputs.front()[size_t(--from)]);
+    const Index records = found > 0 ? (end - from) * lookback / found : lookback;
+    return ToRecord(wanted - std::clamp(records, lookback, kMostPerValue * lookback));
+}
 
 ETime IndicatorOperator::NarrowToView() {
     const ETime from = CustomPriceTypeOperator::NarrowToView();
@@ -136,9 +144,11 @@ int IndicatorOperator::OnSize(int mode, int32_t first, int32_t last) {
 }
 
 void IndicatorOperator::AskForHistory() {
-    while (m_input && m_indicator.firstNeeded && m_wantedFirst <= m_wantedLast) {
+    while (m_input && m_wantedFirst <= m_wantedLast) {
         const int32_t needed =
-            ToRecord(m_columns.first + m_indicator.firstNeeded(MakePass(Size()), Index(m_wantedFirst) - m_columns.first));
+            m_indicator.firstNeeded
+                ? ToRecord(m_columns.first + m_indicator.firstNeeded(MakePass(Size()), Index(m_wantedFirst) - m_columns.first))
+                : WithLookback(m_wantedFirst);
         if (needed >= m_askedFirst) return;
         m_askedFirst = needed;
         m_input->OnSize(needed, m_wantedLast); // may answer at once

@@ -155,6 +155,20 @@ TEST_F(Requests, ThePriceTypeFollowsTheSource) {
     }
 }
 
+TEST_F(Requests, AnAverageOfRareTradesAsksForAsManyValues) {
+    const auto everyThird = [](int day, int count) {
+        std::vector<ScriptedBar> bars = Minutes(day, count);
+        std::erase_if(bars, [i = 0](const ScriptedBar&) mutable { return i++ % 3 != 0; });
+        return bars;
+    };
+    ScriptedBarSet& bars = Open("MA(XYZ,Close,60,0),1", 10);
+    bars.BackFill(everyThird(3, 93)); // more than 60 records, but only 31 values
+    EXPECT_EQ(bars.askedFor.size(), 1u);
+    bars.BackFill(everyThird(2, 390));
+    EXPECT_EQ(bars.askedFor.size(), 1u);
+    EXPECT_EQ(Read(-8, {"MA"}).size(), 1u);
+}
+
 TEST_F(Requests, PivotsAskBackToTheStartOfTheSecondPeriodBefore) {
     ScriptedBarSet& bars = Open("PVT(XYZ,W,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0),1", 10);
     bars.BackFill(Minutes(3, 93));
