@@ -116,10 +116,12 @@ BOOL EOptionView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
 // ---- The underlying
 
 void EOptionView::ChangeSymbol(const std::string& text) {
-    // An interval alone is meant for the charts.
-    if (Trim(SymbolPart(text)).empty() || !m_link.Wants(false, false, Frame().IsTopView(this)).symbol) return;
+    if (Trim(SymbolPart(text)).empty()) return; // an interval alone is meant for the charts
     const MapSymbol_FindTagOrChain map(text.c_str(), Prefs().SymbolMapping());
-    ChangeUnderlying(map ? map.getOutFront() : text);
+    const std::string symbol = map ? map.getOutFront() : text, underlying = UnderlyingOfOption(Trim(SymbolPart(symbol)));
+    const bool isTop = Frame().IsTopView(this);
+    const bool isInChain = isTop && !underlying.empty() && IsSameSymbol(underlying, m_chain.Underlying().GetOpenedExpr());
+    if (isInChain || m_link.Wants(false, false, isTop).symbol) ChangeUnderlying(symbol); // a locked one keeps only its underlying
 }
 
 void EOptionView::ChangeUnderlying(const std::string& text) {

@@ -51,6 +51,14 @@ with Desk() as desk:
     desk.sees("Total", inside=MONTAGE)
     desk.until(has_entries, "what he entered")
 
+    desk.click("Sym", inside=MONTAGE, times=2)  # behind always comes never
+    desk.type("XYZ KI\n")
+    desk.menu("Option Montage", "Add Alert...")
+    desk.gets_keys("Untriggered Alert on *XYZ KI")  # one of its own options, also where it keeps its symbol
+    desk.press("Escape")
+    desk.gets_keys("Ravolt *")
+    desk.click("Sym", inside=MONTAGE)
+
     desk.type("IBM\n")
     desk.sees("IBM NOV26*", inside=MONTAGE)
     desk.sees_no("Total", inside=MONTAGE)
