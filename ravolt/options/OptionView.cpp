@@ -293,7 +293,8 @@ void EOptionView::Resort() {
     m_resortNeeded = IsRowInUse();
     if (m_resortNeeded) return;
     const OptionRecord* cursorRow = IsCursorPlaced() ? CursorRow() : nullptr;
-    const bool follows = cursorRow && m_columns.order.IsByContract() && IsCursorInSight(); // prices would pull the window along
+    // Later, prices would pull the window along.
+    const bool follows = cursorRow && IsCursorInSight() && (m_loadingSince || m_columns.order.IsByContract());
     SortRows();
     ShowLines(cursorRow);
     if (follows) RevealCursor(CursorLine());
