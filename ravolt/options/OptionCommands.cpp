@@ -99,7 +99,7 @@ void EOptionView::BindRowCommands() {
     Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);
     Bind(ID_EDIT_SYMBOL, [this] { EditSymbol(); }, [=, this] { return !hasRow() || CursorOption(); });
     Bind(ID_EDIT_POSITION, [this] { EditPosition(); }, [this] { return CursorOption() && m_typedOption.empty() && CursorOption()->MayEditPosition(); });
-    Bind(ID_EDIT_COMMENT, [=, this] { EditComment(commentColumn()); }, [=] { return canComment(commentColumn()); });
+    Bind(ID_EDIT_COMMENT, [=, this] { EditComment(commentColumn()); }, [=, this] { return m_typedOption.empty() && canComment(commentColumn()); });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { EditComment(m_clickedColumn); }, [=, this] { return canComment(m_clickedColumn); });
     Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CursorOption(), clickedField()); }, [this] { return m_typedOption.empty() && CanAddAlertForCell(CursorOption()); });
     // clang-format on
