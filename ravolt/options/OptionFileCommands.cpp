@@ -56,7 +56,9 @@ bool EOptionView::LoadLayout(StreamData& stream) {
 }
 
 void EOptionView::SaveState(StreamData& stream) const {
-    WriteOptionState(stream, {GetLayout(), m_link.m_nSymbolLink, m_pane->GetExpr(true)}, *m_pane, m_chain);
+    const OptionRecord* row = IsCursorPlaced() ? CursorOption() : nullptr;
+    const std::string chosen = row ? row->GetExpr() : m_storedOption;
+    WriteOptionState(stream, {GetLayout(), m_link.m_nSymbolLink, m_pane->GetExpr(true), chosen, IsCursorLatest()}, *m_pane, m_chain);
 }
 
 bool EOptionView::MayReplace(const std::vector<OptionEntries<SheetRows::Row>>& entries) {
@@ -82,6 +84,9 @@ bool EOptionView::LoadState(StreamData& stream) {
     SetLayout(state.layout);
     ChangeUnderlying(state.underlying);
     ResetView();
+    m_storedOption = state.chosen;
+    if (!state.chosen.empty()) HoldCursor();
+    if (!state.chosenIsLatest) ChosenHasLeft();
     if (state.link != kLinkNever && !state.underlying.empty()) Frame().ShowExpressionInToolbar(state.underlying);
     return true;
 }

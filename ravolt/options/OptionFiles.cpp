@@ -151,13 +151,17 @@ static std::vector<OptionEntries<SheetRows::Row>> ReadEntries(StreamData& stream
 // ---- States
 
 void WriteOptionState(StreamData& stream, const OptionState& state, const CSingleQuotePane& pane, const OptionChain& chain) {
-    const auto writeWord = [&](int16_t word) {
-        const StreamBlock block(stream);
-        stream.PutShort(word);
-    };
-    writeWord(kStateVersion);
+    {
+        const StreamBlock version(stream);
+        stream.PutShort(kStateVersion);
+    }
     WriteOptionLayout(stream, state.layout, pane);
-    writeWord(state.link);
+    {
+        const StreamBlock link(stream);
+        stream.PutShort(state.link);
+        stream.PutString(state.chosen); // older versions pass over this, too
+        stream.PutLong(state.chosenIsLatest);
+    }
     {
         const StreamBlock underlying(stream);
         const std::string text = state.underlying.substr(0, kLongestUnderlying - 1);
@@ -170,14 +174,16 @@ void WriteOptionState(StreamData& stream, const OptionState& state, const CSingl
 
 // The rows that the oldest states have at their end are left unread.
 bool ReadOptionState(StreamData& stream, OptionState& state, CSingleQuotePane& pane, SheetRows& maker) {
-    const auto readWord = [&] {
+    if (const StreamBlock version(stream); !version) return false;
+    if (!ReadOptionLayout(stream, state.layout, pane)) return false;
+    {
         const StreamBlock block(stream);
-        return block ? std::optional(stream.GetShort()) : std::nullopt;
-    };
-    if (!readWord() || !ReadOptionLayout(stream, state.layout, pane)) return false;
-    const auto link = readWord();
-    if (!link) return false;
-    state.link = *link == kLinkWhenActive || *link == kLinkAlways ? *link : int16_t(kLinkNever);
+        if (!block) return false;
+        const int16_t link = stream.GetShort();
+        state.link = link == kLinkWhenActive || link == kLinkAlways ? link : int16_t(kLinkNever);
+        if (stream.BytesLeft()) state.chosen = stream.GetString();
+        if (stream.BytesLeft()) state.chosenIsLatest = stream.GetLong() != 0;
+    }
     {
         const StreamBlock underlying(stream);
         const int length = stream.GetShort();

@@ -26,7 +26,8 @@ struct OptionLayout {
 struct OptionState {
     OptionLayout layout;
     int16_t link = kLinkWhenActive;
-    std::string underlying;
+    std::string underlying, chosen;                     // chosen: the option in the frame
+    bool chosenIsLatest = true;                         // the expression bar named it
     std::vector<OptionEntries<SheetRows::Row>> entries; // only read; the chain has them
 };
 

@@ -133,6 +133,7 @@ void EOptionView::ChangeUnderlying(const std::string& text) {
     const bool isOption = !underlying.empty();
     const std::string symbol = !isOption ? typed : IsSameSymbol(underlying, shown) ? shown : underlying;
     m_typedOption = isOption ? typed : "";
+    m_storedOption.clear();
     if (isOption) ChosenHasLeft();
     m_chain.ChangeUnderlying(symbol, m_settings);
     KillTimer(kRequestTimer);
@@ -305,10 +306,22 @@ void EOptionView::ShowLines(const OptionRecord* cursorRow) {
     m_lines.RebuildLines(m_chain.Records(), m_settings.IsSideBySide(), m_switches.showsInactive);
     if (!m_hWnd) return;
     MoveCursorAlong(cursorRow && cursorRow->m_shownLine >= 0 ? cursorRow->m_shownLine : CursorLine());
+    if (const OptionRecord* stored = FindShown(m_storedOption)) {
+        m_storedOption.clear();
+        m_columns.editRecordOpRecType = FrameSideOf(*stored);
+        HoldCursor();
+        RevealCursor(stored->m_shownLine);
+        KillTimer(kRequestTimer); // the expression bar names the option from now on
+    }
     LinesChanged();
-    for (int index = 0; !m_typedOption.empty() && index < m_chain.Records().Count(); ++index) // it has a line once its strike is known
-        if (const OptionRecord* row = m_chain.At(index); row && row->m_shownLine >= 0 && IsSameSymbol(row->GetExpr(), m_typedOption))
-            MoveCursor(row->m_shownLine, m_settings.IsSideBySide() ? row->Side() : OpRecType_PutCall, false);
+    if (const OptionRecord* typed = FindShown(m_typedOption)) MoveCursor(typed->m_shownLine, FrameSideOf(*typed), false);
+}
+
+// An option has a line once its strike is known.
+const OptionRecord* EOptionView::FindShown(const std::string& symbol) const {
+    for (int index = 0; !symbol.empty() && index < m_chain.Records().Count(); ++index)
+        if (const OptionRecord* row = m_chain.At(index); row && row->m_shownLine >= 0 && IsSameSymbol(row->GetExpr(), symbol)) return row;
+    return nullptr;
 }
 
 // ---- Live quotes

@@ -75,6 +75,8 @@ private:
     void OnSecond();
     void SortRows();
     void ShowLines(const OptionRecord* cursorRow);
+    const OptionRecord* FindShown(const std::string& symbol) const;
+    int FrameSideOf(const OptionRecord& row) const { return m_settings.IsSideBySide() ? row.Side() : OpRecType_PutCall; }
     RowColors LineColors(int line, const OptionRecord* row) const;
     bool IsSortedBy(int column) const;
     void BeginCells() override;
@@ -82,7 +84,7 @@ private:
     std::string GroupTitle(int side) const override;
     std::string TitleHint(int column) const override;
     std::pair<int, int> CursorColumns() const override { return m_columns.SpanOf(m_columns.editRecordOpRecType); }
-    void OnCursorPlaced() override { m_typedOption.clear(); }
+    void OnCursorPlaced() override { m_typedOption = m_storedOption = ""; }
     void OnColumnsChanged() override;
     void OnLookChanged() override;
     void OnSize(UINT kind, int cx, int cy) override;
@@ -161,6 +163,7 @@ private:
     int m_ticksToAnalytics = 0, m_ticks = 0;
     std::optional<uint32_t> m_loadingSince;                               // tick count of the newest chain
     std::string m_typedOption;                                            // to which the cursor goes as soon as it has a line
+    std::string m_storedOption;                                           // the same, when its workspace was saved
     std::string m_nextUnderlying;                                         // waits for a row's dialog
     std::string m_notice;                                                 // in place of lines
     bool m_wasReady = false, m_shownReady = false, m_showsCursor = false; // the last two as the cells were last asked for

@@ -524,6 +524,25 @@ TEST_F(Montage, ComesBackFromItsFileAndRefusesEveryCutOne) {
     }
 }
 
+TEST_F(Montage, FramesItsOptionAgainWhenItsChainComes) {
+    const auto list = [](EOptionView& montage, const std::vector<std::string>& symbols) {
+        montage.Chain().SetRows(symbols);
+        montage.RowsChanged();
+    };
+    view->ChangeUnderlying("X");
+    list(*view, {"O:X 13A50", "O:X 13A55", "O:X 13M55"});
+    view->MoveCursor(1, OpRecType_Put, false);
+    const std::string path = TempFolder() + "framed.opc";
+    ASSERT_TRUE(SaveStream(path, "It", [&](StreamData& stream) { view->SaveState(stream); }));
+
+    const ShownView<EOptionView> other{{800, 500}};
+    StreamData stream;
+    ASSERT_TRUE(stream.Open(path, false) && other->LoadState(stream));
+    list(*other, {"O:X 13A45", "O:X 13A50", "O:X 13A55", "O:X 13M55"});
+    ASSERT_TRUE(other->CursorRow());
+    EXPECT_EQ(other->CursorRow()->GetExpr(), "O:X 13M55");
+}
+
 TEST_F(Montage, BoundsWhatALayoutSays) {
     OptionLayout layout = view->GetLayout();
     layout.settings = {.type = -1, .strikes = 9, .style = 2, .detail = 3, .exercise = 77};
