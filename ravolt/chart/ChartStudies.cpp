@@ -104,7 +104,7 @@ void ChartStudies::EditStudy(CStudy& study) {
 
 void ChartStudies::RemoveStudy(CStudy& study) {
     CDataPane& pane = study.GetPane();
-    if (pane.IsBarPane() || pane.IsVolumePane())
+    if (pane.IsBarPane() || (pane.IsVolumePane() && pane.Studies().List().size() > 1)) // the pane stays
         pane.Studies().RemoveStudy(study);
     else if (pane.Lines().MayGoWithPane())
         pane.Studies().DeleteAllStudies();

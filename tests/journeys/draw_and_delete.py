@@ -78,6 +78,11 @@ with Desk() as desk:
     desk.answer("Remove this pane, and the lines and notes in it?", "n")
     desk.menu("Studies", "Remove All Studies")
     desk.answer("Remove all studies, and the lines and notes in their panes?", "n")
+    desk.menu("Studies", "Edit Studies*")
+    desk.click("Volume", inside="*Studies")
+    desk.press("Delete")
+    desk.answer("Remove this pane, and the lines and notes in it?", "n")
+    desk.press("Escape")
     desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
 
     # A line that was clicked, and the mouse in another pane: he says which he means.
