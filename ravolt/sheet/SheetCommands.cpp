@@ -162,9 +162,10 @@ void EQuoteView::OnClearSheet() {
 // The menu bar's commands mean the symbol that he has typed since he chose a row, if it is here.
 void EQuoteView::ChooseTyped() {
     std::string typed;
-    if (IsCursorLatest() || !Frame().GetToolbarExpression(typed, false, false)) return;
-    for (int line = 0; line < m_rows.Count(); ++line)
-        if (const QuoteRecord* row = m_rows.QuoteAt(line); row && IsSameSymbol(row->GetExpr(), typed)) return SetCursorLine(line);
+    const bool isOther = !IsCursorLatest() && Frame().GetToolbarExpression(typed, false, false);
+    for (int line = 0; isOther && !IsCursorLatest() && line < m_rows.Count(); ++line)
+        if (const QuoteRecord* row = m_rows.QuoteAt(line); row && IsSameSymbol(row->GetExpr(), typed)) SetCursorLine(line);
+    SetFocus(); // as behind a new row
 }
 
 void EQuoteView::EditPosition(FieldId focus) {

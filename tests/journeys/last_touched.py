@@ -62,3 +62,18 @@ with Desk() as desk:
     desk.answer("Are you sure*", "y")
     desk.type("IBM\n")
     desk.sees("IBM", inside=SHEET)
+
+    # The menu's commands mean the row of the symbol that was typed, and the next key does, too.
+    desk.type("XYZ\n")
+    desk.sees("XYZ", inside=SHEET)
+    choose("IBM")
+    desk.type("XYZ\n")
+    desk.sees("*:XYZ,5 --*")
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.sees("*XYZ*", inside="Position")
+    desk.press("Escape")
+    desk.sees_no("Use Bid*")
+    desk.press("Delete")
+    desk.sees_no("XYZ", inside=SHEET)
+    desk.sees("IBM", inside=SHEET)
