@@ -384,7 +384,8 @@ bool QuoteRecord::HasComments() const {
 
 std::string QuoteRecord::NameEntries() const {
     if (!HasEntries() || m_kind == QuoteRowKind::Divider) return ""; // whose comment is its text
-    return (m_position.IsHeld() ? "the position in " : "the comments on ") + (IsQuote() ? GetExpr() : Label());
+    const char* what = !m_position.IsHeld() ? "the comments on " : HasComments() ? "the position and comments of " : "the position in ";
+    return what + (IsQuote() ? GetExpr() : Label());
 }
 
 void QuoteRecord::CopyEntries(const QuoteRecord& from) {
