@@ -7,6 +7,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Activity.h"
+#include "platform/ui/include/Edit.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/NamedUrls.h"
@@ -146,6 +147,13 @@ LRESULT CMainFrame::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
         for (FramePart* part : m_parts)
             if (part->DispatchMessage(message, wParam, lParam, result)) return result;
     return CMDIFrameWnd::WindowProc(message, wParam, lParam);
+}
+
+// A command ends what is typed in a cell or a note, as a click elsewhere does. Behind its dialog the next symbol would go into it.
+BOOL CMainFrame::OnCommandNotice(UINT id, int code, CWnd* control) {
+    const auto* field = !control && code == CN_COMMAND ? dynamic_cast<const CEdit*>(GetFocus()) : nullptr;
+    if (auto* view = field ? dynamic_cast<CView*>(field->GetParent()) : nullptr) view->SetFocus();
+    return CMDIFrameWnd::OnCommandNotice(id, code, control);
 }
 
 void CMainFrame::StartTimer(UINT id, UINT ms, std::function<void()> tick, bool once) {

@@ -105,6 +105,7 @@ public:
 protected:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
     LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
+    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
     int OnCreate(CREATESTRUCT& create) override;
     void OnClose() override;
     void OnDestroy() override;
