@@ -1,5 +1,6 @@
 #include "platform/ui/menus/MenuWidget.h"
 
+#include "platform/core/include/Services.h"
 #include "platform/qt.h"
 #include "platform/ui/drawing/PixelImage.h"
 #include "platform/ui/include/Activity.h"
@@ -35,6 +36,7 @@ MenuWidget::MenuWidget(CMenu& menu, std::shared_ptr<const MenuOwner> owner, int 
 void MenuWidget::Open() {
     if (m_open) return;
     m_open = true;
+    m_greyClicked = false;
     if (m_owner->opening) m_owner->opening();
     if (auto menu = m_menu.lock()) ::SendMessage(m_owner->window, WM_INITMENUPOPUP, WPARAM(*menu), MAKELONG(m_index, 0));
     if (auto menu = m_menu.lock())
@@ -99,8 +101,16 @@ QList<QAction*> MenuWidget::BeginningWith(const QString& letter) const {
     return found;
 }
 
+void MenuWidget::mousePressEvent(QMouseEvent* event) {
+    const QAction* action = actionAt(event->pos());
+    m_greyClicked = action && !action->isEnabled();
+    QMenu::mousePressEvent(event);
+}
+
 // The only item that begins with the letter is chosen at once; of several, each press marks the next.
 void MenuWidget::keyPressEvent(QKeyEvent* event) {
+    m_greyClicked &= !activeAction();
+    if (m_greyClicked && !event->text().isEmpty() && event->key() != Qt::Key_Escape) return MessageBeep(); // meant for what was grey
     const bool letter = event->text().size() == 1 && event->text()[0].isLetterOrNumber() && !(event->modifiers() & ~Qt::ShiftModifier);
     const QList<QAction*> items = letter ? BeginningWith(event->text()) : QList<QAction*>();
     if (items.isEmpty()) {

@@ -20,6 +20,7 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
@@ -37,4 +38,5 @@ private:
     std::vector<bool> m_barred;      // with a line before it
     mutable QVector<QRect> m_places; // of the items, when there are columns
     bool m_open = false;
+    bool m_greyClicked = false; // and no item was marked since
 };

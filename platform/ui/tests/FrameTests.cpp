@@ -241,6 +241,32 @@ TEST_F(Frames, AFirstLetterChoosesAnItemWithoutAnUnderlinedOne) {
     }
 }
 
+TEST_F(Frames, TextTypedBehindAClickOnAGreyItemChoosesNoOther) {
+    frame.m_bAutoMenuEnable = FALSE;
+    CMenu menu;
+    menu.CreatePopupMenu();
+    menu.AppendMenu(MF_STRING, 1, "&Symbol");
+    menu.AppendMenu(MF_STRING | MF_GRAYED, 2, "&Comment");
+    const UINT timer = SetThreadTimer(20, [] {
+        auto* popup = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        if (!popup) return;
+        const auto press = [popup](int key, const char* text) {
+            QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, QString::fromLatin1(text));
+            QCoreApplication::sendEvent(popup, &event);
+        };
+        Press(popup, popup->actionGeometry(popup->actions().back()).center());
+        press(Qt::Key_S, "s");
+        press(Qt::Key_Space, " ");
+        press(Qt::Key_Return, "\r");
+        press(Qt::Key_Return, "\r");
+        EXPECT_TRUE(popup->isVisible());
+        press(Qt::Key_Down, "");
+        press(Qt::Key_S, "s");
+    });
+    EXPECT_EQ(menu.TrackPopupMenu(TPM_RETURNCMD, 10, 10, &frame), 1);
+    KillThreadTimer(timer);
+}
+
 TEST_F(Frames, MenuItemsMayBeginColumns) {
     CMenu menu;
     menu.CreatePopupMenu();
