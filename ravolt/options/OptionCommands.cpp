@@ -83,7 +83,8 @@ void EOptionView::BindCommands() {
 
 void EOptionView::BindRowCommands() {
     const auto single = [this] { return !m_settings.IsSideBySide(); };
-    const auto hasRow = [this] { return CursorRow() != nullptr; };
+    const auto hasRow = [this] { return IsRowChosen() && CursorRow(); };
+    const auto hasOption = [this] { return IsRowChosen() && CursorOption(); };
     const auto clickedField = [this] { return m_columns.FieldAt(m_clickedColumn); };
     const auto commentColumn = [this] {
         const std::vector<FieldId> fields = m_columns.Fields();
@@ -94,14 +95,14 @@ void EOptionView::BindRowCommands() {
     Bind(ID_INSERT_ROW, [this] { InsertRow(""); }, single);
     Bind(ID_INSERT_TOTAL, [this] { InsertRow(kTotalWord); }, [=, this] { return single() && !m_chain.Records().HasTotal(); });
     Bind(ID_INSERT_SUBTOTAL, [this] { InsertRow(kSubtotalWord); }, single);
-    Bind(ID_DELETE_ROW, [this] { DeleteRow(false); }, [=, this] { return single() && LineCount() > 0; });
+    Bind(ID_DELETE_ROW, [this] { DeleteRow(false); }, [=, this] { return single() && IsRowChosen() && LineCount() > 0; });
     Bind(ID_CLEAR_ROW, [this] { DeleteRow(true); }, hasRow);
     Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);
-    Bind(ID_EDIT_SYMBOL, [this] { EditSymbol(); }, [=, this] { return !hasRow() || CursorOption(); });
-    Bind(ID_EDIT_POSITION, [this] { EditPosition(); }, [this] { return CursorOption() && m_typedOption.empty() && CursorOption()->MayEditPosition(); });
-    Bind(ID_EDIT_COMMENT, [=, this] { EditComment(commentColumn()); }, [=, this] { return m_typedOption.empty() && canComment(commentColumn()); });
+    Bind(ID_EDIT_SYMBOL, [this] { EditSymbol(); }, [this] { return !CursorRow() || CursorOption(); });
+    Bind(ID_EDIT_POSITION, [this] { EditPosition(); }, [=, this] { return hasOption() && CursorOption()->MayEditPosition(); });
+    Bind(ID_EDIT_COMMENT, [=, this] { EditComment(commentColumn()); }, [=] { return canComment(commentColumn()); });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { EditComment(m_clickedColumn); }, [=, this] { return canComment(m_clickedColumn); });
-    Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CursorOption(), clickedField()); }, [this] { return m_typedOption.empty() && CanAddAlertForCell(CursorOption()); });
+    Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CursorOption(), clickedField()); }, [=, this] { return hasOption() && CanAddAlertForCell(CursorOption()); });
     // clang-format on
 }
 
@@ -125,7 +126,9 @@ void EOptionView::StopSorting() {
 
 void EOptionView::InsertRow(const std::string& text) {
     StopSorting();
-    if (m_chain.Records().Insert(RowIndexOfLine(CursorLine()), MakeRow(text))) RowsChanged();
+    if (!m_chain.Records().Insert(RowIndexOfLine(CursorLine()), MakeRow(text))) return;
+    RowsChanged();
+    SetCursorLine(CursorLine()); // the new row is the chosen one
 }
 
 void EOptionView::DeleteRow(bool keepPlace) {
@@ -134,6 +137,7 @@ void EOptionView::DeleteRow(bool keepPlace) {
     const std::string symbol = CursorOption() ? row->GetExpr() : "", entries = row ? row->NameEntries() : "";
     if (!AgreesToDelete(symbol, entries) || CursorRow() != row) return;
     const int index = m_lines.RowIndexAt(CursorLine(), m_columns.editRecordOpRecType);
+    const bool wasOption = CursorOption();
     if (keepPlace) {
         StopSorting();
         m_chain.Records().Put(index, nullptr);
@@ -141,6 +145,7 @@ void EOptionView::DeleteRow(bool keepPlace) {
         m_chain.Records().Delete(index);
     }
     RowsChanged();
+    if (!wasOption && CursorOption()) ChosenHasLeft(); // he has only taken back what he had inserted above it
     Frame().MarkWorkspaceDirty();
 }
 

@@ -35,7 +35,7 @@ static struct {
 
 EOptionView::EOptionView()
     : GridView(m_columns, {.helpContext = kHelpContext, .layout = &kOptionLayout}),
-      m_rowCommands([this] { return CursorOption() ? CursorOption()->GetExpr() : ""; }) {
+      m_rowCommands([this] { return m_typedOption.empty() ? SymbolAtCursor().symbol : m_typedOption; }) {
     OptionLayout layout{.font = s_lastLook.font.value_or(FactoryGridFont()), .grid = s_lastLook.grid, .settings = m_settings};
     SetGridFont(layout.font);
     layout.sets = DefaultColumnSets([this](FieldId field) { return NeededWidth(field); });

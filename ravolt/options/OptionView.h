@@ -123,6 +123,8 @@ private:
     void BindRowCommands();
     void BindSwitch(UINT id, std::function<bool()> isOn, std::function<void()> toggle);
     OptionRecord* CursorOption() const; // null for a sum
+    // Behind a typed symbol the cursor stands on an option that nobody has chosen.
+    bool IsRowChosen() const { return IsCursorPlaced() && m_typedOption.empty(); }
     AlarmPreset SymbolAtCursor() const override;
     void StopSorting();
     void InsertRow(const std::string& text);

@@ -321,6 +321,47 @@ TEST_F(Montage, ASymbolTypedOverAHeldOptionAsksFirst) {
     EXPECT_EQ(retype("O:X 12L48", IDYES), "O:X 12L48 8");
 }
 
+TEST_F(Montage, CommandsForARowWaitUntilOneIsChosen) {
+    Choose(&S::style, S::kSingle);
+    Pick(1, Field::Comment);
+    const auto enabled = [&] {
+        std::vector<bool> all;
+        for (const UINT id : {UINT(ID_EDIT_POSITION), UINT(ID_EDIT_COMMENT), UINT(ID_DELETE_ROW), UINT(ID_CLEAR_ROW)})
+            all.push_back(IsCommandEnabled(*view, id));
+        return all;
+    };
+    EXPECT_THAT(enabled(), testing::Each(true));
+    view->ResetView(); // as behind a typed stock
+    EXPECT_THAT(enabled(), testing::Each(false));
+    view->SendMessage(WM_KEYDOWN, VK_DOWN);
+    EXPECT_THAT(enabled(), testing::Each(true));
+    view->ChangeUnderlying("O:X 13A99"); // has no row
+    EXPECT_THAT(enabled(), testing::Each(false));
+}
+
+TEST_F(Montage, AnInsertedTotalIsChosenAndStaysSoWhenSorted) {
+    Choose(&S::style, S::kSingle);
+    std::string question;
+    SetMessageBoxHook([&](const std::string& asked, UINT, int& answer) {
+        question = asked;
+        answer = IDNO;
+        return true;
+    });
+    Command(ID_INSERT_TOTAL);
+    ASSERT_EQ(Lines().front(), "Total");
+    view->SetOrder({});
+    ASSERT_EQ(Lines().back(), "Total");
+    EXPECT_EQ(view->CursorLine(), view->LineCount() - 1);
+    Command(ID_DELETE_ROW);
+    if (!view->IsCursorInSight()) Command(ID_DELETE_ROW);
+    EXPECT_THAT(Lines(), testing::Not(testing::Contains("Total")));
+    const int left = view->LineCount();
+    Command(ID_DELETE_ROW);
+    SetMessageBoxHook({});
+    EXPECT_EQ(view->LineCount(), left);
+    EXPECT_EQ(question, "Delete UNTITLED?");
+}
+
 TEST_F(Montage, AnOptionTypedIntoASortedListStaysInSight) {
     Choose(&S::style, S::kSingle);
     std::vector<std::string> symbols;
