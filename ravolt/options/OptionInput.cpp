@@ -28,6 +28,10 @@ void EOptionView::Broadcast() {
     const OptionRecord* chosen = CursorOption();
     if (!chosen) return;
     if (m_columns.editRecordOpRecType != OpRecType_Shared) Frame().BroadcastSymbol(chosen->GetExpr());
+    TellLinkedWindows();
+}
+
+void EOptionView::TellLinkedWindows() {
     struct Option {
         SymbolLink side;
         std::string symbol;

@@ -314,7 +314,10 @@ void EOptionView::ShowLines(const OptionRecord* cursorRow) {
         KillTimer(kRequestTimer); // the expression bar names the option from now on
     }
     LinesChanged();
-    if (const OptionRecord* typed = FindShown(m_typedOption)) MoveCursor(typed->m_shownLine, FrameSideOf(*typed), false);
+    if (const OptionRecord* typed = FindShown(m_typedOption); typed && typed->Side() != OpRectype_None) {
+        MoveCursor(typed->m_shownLine, FrameSideOf(*typed), false);
+        TellLinkedWindows(); // other programs have it from the expression bar
+    }
 }
 
 // An option has a line once its strike is known.

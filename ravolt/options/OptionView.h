@@ -110,6 +110,7 @@ private:
     bool AcceptsDrops() const override { return !m_settings.IsSideBySide(); }
     bool OnDropText(int line, const std::string& text) override;
     void Broadcast();
+    void TellLinkedWindows(); // those that follow calls and puts
     void FocusToolBar();
     static void TellToolBar();
     int RowIndexOfLine(int line) const; // one a line; behind the last one too

@@ -204,6 +204,7 @@ TEST_F(LiveMontage, LoadsAThousandOptionsAndForgetsThemForAnUnknownSymbol) {
 TEST_F(LiveMontage, ATypedOptionIsFramedAndStaysInTheExpressionBar) {
     S settings{.strikes = S::kAtTheMoney, .style = S::kSingle};
     settings.KeepAsLastChosen();
+    Follower& follower = Open<Follower>("X");
     EOptionView& view = Open<EOptionView>("XYZ");
     const auto type = [&](const std::string& text) {
         Frame().ShowExpressionInToolbar(text);
@@ -226,10 +227,14 @@ TEST_F(LiveMontage, ATypedOptionIsFramedAndStaysInTheExpressionBar) {
         view.ChangeSettings(settings);
         type("IBM");
         ASSERT_TRUE(isOn("IBM"));
+        EXPECT_FALSE(IsCommandEnabled(view, ID_ROW_ADD_ALERT)) << "nobody has chosen the first one";
+        follower.put.clear();
         type(put);
         ASSERT_TRUE(isOn("XYZ"));
         ASSERT_TRUE(PumpFor(kPatience, [&] { return GetSymbolWithoutPrefix(view.CursorRow()->GetExpr()) == put; }));
         EXPECT_EQ(named(), put);
+        EXPECT_EQ(GetSymbolWithoutPrefix(follower.put), put);
+        EXPECT_TRUE(IsCommandEnabled(view, ID_ROW_ADD_ALERT));
     }
     type("IBM AI"); // whose strike isn't shown
     ASSERT_TRUE(isOn("IBM"));
