@@ -106,10 +106,9 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
         });
     bind(kShowSymbol, [this] {
         Frame().ShowExpressionInToolbar(m_symbol, {.apply = true});
-        if (m_mode == kTriggered)
-            Frame().GetFrameWindow()->SetActiveWindow(); // he goes on in the chart; what he has written here stays
-        else
-            ReturnToBox();
+        if (m_mode != kTriggered) return ReturnToBox();
+        Frame().GetFrameWindow()->SetActiveWindow(); // he goes on in the chart; what he has written here stays
+        Frame().LeaveField();
     });
     bind(kTest, [this] {
         TryAlertSound(GetDlgItemText(kSoundFile));

@@ -7,6 +7,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Document.h"
+#include "platform/ui/include/Edit.h"
 #include "platform/ui/include/Menu.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/Preferences.h"
@@ -35,6 +36,11 @@ void FrameCalls::SetQDataStatus(unsigned status) {
 
 void FrameCalls::PostToFrame(UINT message, WPARAM wParam) {
     if (CWnd* frame = GetFrameWindow()) frame->PostMessage(message, wParam);
+}
+
+void FrameCalls::LeaveField() {
+    const auto* field = dynamic_cast<const CEdit*>(CWnd::GetFocus());
+    if (auto* view = field ? dynamic_cast<CView*>(field->GetParent()) : nullptr) view->SetFocus();
 }
 
 std::vector<CView*> FrameCalls::ChildViews() {

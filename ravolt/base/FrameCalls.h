@@ -41,6 +41,7 @@ public:
     CView* GetTopView();
     bool IsTopView(const CWnd* view); // and is it the one the user works with?
     std::vector<CView*> ChildViews(); // topmost first
+    void LeaveField();                // ends what is typed in a cell or a note, as a click elsewhere does
     void SendMessageToAllViews(UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
     virtual void AddToWindowSequence(CWnd& /*child*/) {} // its caption was clicked with Ctrl held
     virtual void RefreshEverythingSoon() {}

@@ -7,7 +7,6 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Activity.h"
-#include "platform/ui/include/Edit.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/NamedUrls.h"
@@ -149,10 +148,14 @@ LRESULT CMainFrame::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
     return CMDIFrameWnd::WindowProc(message, wParam, lParam);
 }
 
-// A command ends what is typed in a cell or a note, as a click elsewhere does. Behind its dialog the next symbol would go into it.
+// Behind the dialog of a command the next symbol would go into a cell or a note that is still open.
 BOOL CMainFrame::OnCommandNotice(UINT id, int code, CWnd* control) {
-    const auto* field = !control && code == CN_COMMAND ? dynamic_cast<const CEdit*>(GetFocus()) : nullptr;
-    if (auto* view = field ? dynamic_cast<CView*>(field->GetParent()) : nullptr) view->SetFocus();
+    const bool isCommand = !control && code == CN_COMMAND;
+    if (auto* grid = dynamic_cast<GridView*>(GetTopView()); isCommand && id == ID_ADD_ALERT && grid && grid->IsEditing()) {
+        grid->SendMessage(WM_KEYDOWN, VK_RETURN); // it may be for the symbol that he has written there
+        return PostMessage(WM_COMMAND, id);
+    }
+    if (isCommand) LeaveField();
     return CMDIFrameWnd::OnCommandNotice(id, code, control);
 }
 
