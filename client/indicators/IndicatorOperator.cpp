@@ -108,11 +108,12 @@ uint8_t IndicatorOperator::GetMinutesDelayed() const {
 // Formulas count values, and an option has one only now and then. Where too few are held, the others are looked for at the same rate.
 int32_t IndicatorOperator::WithLookback(int32_t wanted) const {
     constexpr Index kMostPerValue = 10;
-    const Index lookback = m_indicator.lookback(m_arguments), end = std::min(Index(wanted) - m_columns.first, Size());
+    const Index lookback = m_indicator.lookback(m_arguments), most = kMostPerValue * lookback;
+    const Index end = std::min(Index(wanted) - m_columns.first, Size()), oldest = std::max<Index>(end - most, 0);
     Index from = end, found = 0;
-    while (from > 0 && found < lookback) found += !std::isnan(m_columns.inputs.front()[size_t(--from)]);
-    const Index records = found > 0 ? (end - from) * lookback / found : lookback;
-    return ToRecord(wanted - std::clamp(records, lookback, kMostPerValue * lookback));
+    while (from > oldest && found < lookback) found += !std::isnan(m_columns.inputs.front()[size_t(--from)]);
+    const Index records = found > 0 ? (end - from) * lookback / found : end - from;
+    return ToRecord(wanted - std::clamp(records, lookback, most));
 }
 
 ETime IndicatorOperator::NarrowToView() {
