@@ -85,8 +85,11 @@ private:
 
         int32_t left = right - 1;
         double bars = *turn.At(left) - 1;
-        for (; bars > 0 && left >= first; --left)
-            if (turn.At(left - 1)) --bars; // holidays are records too
+        for (int32_t record = left - 1; bars > 0 && record >= first; --record) {
+            if (!turn.At(record)) continue; // holidays are records too, and a young stock's first bars have no channel
+            left = record;
+            --bars;
+        }
         const CRect& pane = m_pane.GetRect();
         const auto x = [&](int32_t record) { return pane.left + m_pane.GetHScale()->XFromIndex(record); };
         const auto y = [&](const Source& line) { return pane.top + m_pane.GetVScale()->YFromValue(*line.At(right - 1)); };

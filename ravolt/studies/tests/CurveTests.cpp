@@ -273,6 +273,40 @@ TEST_F(Curves, LongestLineOfVolumeAtPriceHasItsShareOfTheWidth) {
     EXPECT_NEAR(longest, pane.Width() / 2, 12);
 }
 
+TEST(FloatBox, IsTheChannelOfTheBarBeforeAsFarBackAsThatHasOne) {
+    struct : TestChart {
+        TRecordSet* CreateStudySet(const std::string&) override { return records.MakeSet().release(); }
+    } chart;
+    constexpr COLORREF kEdge = 0x123456;
+    constexpr double kNone = ScriptedRecords::kNone;
+    UseFactoryDefaults();
+    SetDefault(kFloatTurnoverStudy, 2046, int64_t(kEdge));
+    chart.records.fields.insert(chart.records.fields.end(), {"Upper100", "Lower100", "Turn100"});
+    std::vector<ScriptedRecords::Record> bars(40, {50, 56, 44, 50, 100, kNone, kNone, kNone});
+    for (size_t i = 30; i < bars.size(); ++i) bars[i] = {50, 56, 44, 50, 100, 55, 45, 5};
+    bars.back() = {50, 56, 44, 50, 100, 53, 47, 3};
+    chart.Show(bars);
+    chart.Price().Studies().ToggleStudy(kFloatTurnoverStudy);
+
+    const auto expectBox = [&](int32_t oldest) {
+        chart.PaintAll();
+        const CRect pane = chart.Price().GetRect();
+        CRect box(pane.right, pane.bottom, 0, 0);
+        for (int y = pane.top; y < pane.bottom; ++y)
+            for (int x = pane.left; x < pane.right; ++x)
+                if (chart.At(x, y) == kEdge)
+                    box = {std::min(box.left, x), std::min(box.top, y), std::max(box.right, x), std::max(box.bottom, y)};
+        constexpr int kHalfPen = 2;
+        EXPECT_NEAR(box.left, chart.m_pHScale->XFromIndex(oldest), kHalfPen);
+        EXPECT_NEAR(box.right, chart.m_pHScale->XFromIndex(0), kHalfPen);
+        EXPECT_NEAR(box.top, chart.Price().GetVScale()->YFromValue(55), kHalfPen);
+        EXPECT_NEAR(box.bottom, chart.Price().GetVScale()->YFromValue(45), kHalfPen);
+    };
+    expectBox(-5);
+    chart.records.Change(38, {50, 56, 44, 50, 100, 55, 45, 20}); // more bars than have a channel
+    expectBox(-9);
+}
+
 TEST_F(Curves, FittedLineMovesAsAWholeAlsoOnAScaleSetByHand) {
     constexpr UINT kLength = 1108;
     SetDefault(kOverlayExpressionStudy, kLength, int64_t(10));
