@@ -47,6 +47,7 @@ public:
     virtual void RefreshEverythingSoon() {}
     virtual void TellLater(const std::string& /*text*/) {}   // in a message box, once no keys are on their way to something else
     virtual void TellRefusal(const std::string& /*text*/) {} // the same, unless he types another symbol first
+    virtual void KeepRefusal(const std::string& /*text*/) {} // for who asks for an alert before the expression bar names another symbol
 
     // The workspace
     void MarkWorkspaceDirty() { SetWorkspaceDirty(true); }

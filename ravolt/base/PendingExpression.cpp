@@ -53,13 +53,15 @@ void PendingExpression::StopTimer() {
     if (m_timer) KillThreadTimer(std::exchange(m_timer, 0));
 }
 
-void TakeBackRefused(const CQView& window, const std::function<void()>& showOwn) {
+void TakeBackRefused(const CQView& window, const std::string& reason, const std::function<void()>& showOwn) {
     constexpr ChildWindowKind kRows[] = {kQuoteWindow, kHotListWindow, kOptionMontageWindow};
     auto* top = dynamic_cast<CQView*>(Frame().GetTopView());
     if (!top || !window.Link().FollowsAny()) return;
     const bool hasRows = std::ranges::find(kRows, top->GetKind()) != std::end(kRows);
-    if (top == &window || (hasRows && !top->Link().FollowsAny())) return showOwn();
-    if (!hasRows && !top->Link().Wants(false, false, true).symbol) top->OnActivateView(TRUE, top, top); // else it has been asked, too
+    if (top == &window) return showOwn();
+    if (hasRows ? top->Link().FollowsAny() : top->Link().Wants(false, false, true).symbol) return; // it has been asked, too
+    hasRows ? showOwn() : top->OnActivateView(TRUE, top, top);
+    Frame().KeepRefusal(reason); // the bar has gone on to another symbol, for which the next alert isn't meant
 }
 
 bool NamesItsSymbol(const CQView& window, const std::string& before, const std::string& symbol) {

@@ -37,7 +37,7 @@ private:
 
 // `window` has refused what was typed, which gives way in the expression bar to what the window on top has. Rows there have no expression,
 // and `window` shows its own for them.
-void TakeBackRefused(const CQView& window, const std::function<void()>& showOwn);
+void TakeBackRefused(const CQView& window, const std::string& reason, const std::function<void()>& showOwn);
 // Whether it names there what it has just asked for. One that keeps its symbol for a new interval leaves that of the others in the bar.
 bool NamesItsSymbol(const CQView& window, const std::string& before, const std::string& symbol);
 

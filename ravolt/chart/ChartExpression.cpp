@@ -140,7 +140,7 @@ void ChartExpression::OnRefused(const std::string& text, bool tellUnknown) {
         m_pending.Forget();
         m_quote.Open(Upper(Trim(SymbolPart(m_strExpr))));
         if (!tellUnknown) Frame().SetNote(RefusalText(text, text));
-        TakeBackRefused(m_view, [this] { ShowInToolbar(); });
+        TakeBackRefused(m_view, RefusalText(text, text), [this] { ShowInToolbar(); });
     }
     ShowNotice();
 }

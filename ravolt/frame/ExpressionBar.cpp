@@ -153,6 +153,7 @@ void ExpressionBar::Show(std::string expression, const ShowExpressionOptions& op
     CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
     if (!symbolBox || (!options.apply && (m_isReturning || IsTyping()))) return;
     NoteLinkedContract(SymbolPart(expression), options.lastDay);
+    m_frame.KeepRefusal("");
     if (m_restored) {
         const size_t end = std::min(expression.rfind(','), expression.size());
         const bool hasInterval = end < expression.size();
@@ -237,7 +238,10 @@ void ExpressionBar::Apply() {
     m_frame.SetNote("");
     const bool isTyped = IsWriting(), endsWithComma = m_phase == Phase::Comma;
     Enter(Phase::Resting);
-    if (isTyped && m_typed.symbol) NoteLinkedContract("", 0);
+    if (isTyped && m_typed.symbol) {
+        NoteLinkedContract("", 0);
+        m_frame.KeepRefusal("");
+    }
     if (isTyped) IntervalBox()->SetWindowText(IntervalText());
     const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;
     for (const auto& [box, inForce] : {std::pair(SymbolBox(), symbol), {IntervalBox(), interval}}) // an emptied box means what is in force

@@ -46,8 +46,9 @@ void Interruptions::ForgetRefusals() { std::erase_if(m_messages, std::mem_fn(&Me
 
 bool Interruptions::TellRefusal() {
     const auto refusal = std::ranges::find_if(m_messages, &Message::isRefusal);
-    if (refusal == m_messages.end()) return false;
-    const std::string text = refusal->firstLine + refusal->detail;
+    const std::string kept = std::exchange(m_keptRefusal, ""),
+                      text = refusal == m_messages.end() ? kept : refusal->firstLine + refusal->detail;
+    if (text.empty()) return false;
     ForgetRefusals();
     ShowNotice(text);
     return true;

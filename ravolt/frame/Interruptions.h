@@ -11,9 +11,10 @@ public:
     bool AreWelcome() const; // else a dialog would take the keys that are meant for something else
     // In a message box, which what comes meanwhile shares; equal first lines are told once.
     void TellLater(const std::string& text, bool isRefusal = false);
-    void ForgetRefusals(); // another symbol has been typed
-    bool TellRefusal();    // now, if there is one: what he does next is meant for that symbol
-    void Housekeeping();   // each second
+    void KeepRefusal(const std::string& text) { m_keptRefusal = text; } // only for TellRefusal, as the status line has told it
+    void ForgetRefusals();                                              // another symbol has been typed
+    bool TellRefusal();                                                 // now, if there is one: what he does next is meant for that symbol
+    void Housekeeping();                                                // each second
 
 private:
     struct Message {
@@ -23,5 +24,6 @@ private:
     };
     void Tell();
     std::vector<Message> m_messages; // not told yet; those with the same first line stand together
+    std::string m_keptRefusal;
     bool m_telling = false;
 };

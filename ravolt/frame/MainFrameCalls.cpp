@@ -50,6 +50,10 @@ void CMainFrame::TellRefusal(const std::string& text) {
     if (m_interruptions) m_interruptions->TellLater(text, true);
 }
 
+void CMainFrame::KeepRefusal(const std::string& text) {
+    if (m_interruptions) m_interruptions->KeepRefusal(text);
+}
+
 void CMainFrame::ShowExpressionInToolbar(const std::string& expression, ShowExpressionOptions options) {
     const auto show = [this, expression, options] {
         if (!m_expression) return;

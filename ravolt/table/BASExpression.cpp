@@ -129,7 +129,7 @@ void EBASView::OnRefused(const std::string& text, bool tellUnknown) {
         m_pending.Forget();
         m_quote.Open(Upper(Trim(SymbolPart(m_expression))));
         if (!tellUnknown) Frame().SetNote(notice);
-        TakeBackRefused(*this, [this] { ShowInToolbar(GetExprNoParams()); });
+        TakeBackRefused(*this, notice, [this] { ShowInToolbar(GetExprNoParams()); });
     }
     if (m_notice != EmptyReason()) ShowRecords();
 }

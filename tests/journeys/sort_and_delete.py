@@ -63,6 +63,8 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.type("ZZTOP\n")
     desk.sees("ZZTOP*not found.")
     desk.until(lambda: desk.field("Symbol:").text.endswith("GE"), "the chart's symbol in its box")
+    desk.press("ctrl+a")
+    desk.answer("ZZTOP*not found.", "Return")  # the alert wasn't meant for GE
     desk.press("Home", "Return")
     reached = desk.until(lambda: {desk.field("Symbol:").text}.intersection(symbols()), "the symbol of the row that was reached").pop()
     desk.sees(f"*:{reached},5 --*")
