@@ -44,7 +44,7 @@ static SheetLayout& LastLayout() {
 
 EQuoteView::EQuoteView()
     : GridView(m_strip, {.openEnded = true, .helpContext = kHelpContext, .layout = &kSheetLayout}),
-      m_rowCommands([this] { return CurrentQuote() ? CurrentQuote()->GetExpr() : ""; }) {
+      m_rowCommands([this] { return MeantSymbol(); }) {
     SheetLayout layout = LastLayout();
     layout.colors = GridColors::Factory();
     layout.switches.leadingZeros = Prefs().m_bLeadingZeros != 0;

@@ -159,12 +159,28 @@ void EQuoteView::OnClearSheet() {
     SetFocus();
 }
 
+std::string EQuoteView::MeantSymbol() const {
+    std::string typed;
+    if (!IsCursorLatest() && Frame().GetToolbarExpression(typed, false, false)) return typed;
+    return CurrentQuote() ? CurrentQuote()->GetExpr() : "";
+}
+
+// Where a stock stands twice, the chosen row, or else the one with a position.
+int EQuoteView::LineOfSymbol(const std::string& symbol) const {
+    const auto isIt = [&](const QuoteRecord* row) { return row && IsSameSymbol(row->GetExpr(), symbol); };
+    if (isIt(CurrentQuote())) return CursorLine();
+    int found = -1;
+    for (int line = 0; line < m_rows.Count(); ++line) {
+        const QuoteRecord* row = m_rows.QuoteAt(line);
+        if (isIt(row) && (found < 0 || (row->GetPosition().IsHeld() && !m_rows.At(found)->GetPosition().IsHeld()))) found = line;
+    }
+    return found;
+}
+
 // The menu bar's commands mean the symbol that he has typed since he chose a row, if it is here.
 void EQuoteView::ChooseTyped() {
-    std::string typed;
-    const bool isOther = !IsCursorLatest() && Frame().GetToolbarExpression(typed, false, false);
-    for (int line = 0; isOther && !IsCursorLatest() && line < m_rows.Count(); ++line)
-        if (const QuoteRecord* row = m_rows.QuoteAt(line); row && IsSameSymbol(row->GetExpr(), typed)) SetCursorLine(line);
+    const int line = IsCursorLatest() ? -1 : LineOfSymbol(MeantSymbol());
+    if (line >= 0) SetCursorLine(line);
     SetFocus(); // as behind a new row
 }
 

@@ -77,3 +77,27 @@ with Desk() as desk:
     desk.press("Delete")
     desk.sees_no("XYZ", inside=SHEET)
     desk.sees("IBM", inside=SHEET)
+
+    # So does a new window.
+    desk.type("MSFT\n")
+    desk.sees("*:MSFT,5 --*")
+    desk.menu("Quote Sheet", "New", "Tabular Bar")
+    desk.until(lambda: len(desk.find("*:MSFT,5 --*", kind="AfxFrameOrView42")) > 1, "its table beside the chart")
+
+    # Of a stock that stands twice they mean the row with the position.
+    desk.click("Watch List")
+    desk.press("End", "Down")
+    desk.type("IBM\n")
+    desk.press("Up")
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.type("300\t20\n")
+    desk.sees_no("Use Bid*")
+    desk.press("Home", "Down")
+    desk.type("GE\n")
+    desk.sees("*:GE,5 --*")
+    desk.type("IBM\n")
+    desk.sees("*:IBM,5 --*")
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.sees("300", inside="Position")
