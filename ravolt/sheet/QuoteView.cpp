@@ -185,12 +185,14 @@ void EQuoteView::SortRows() {
     // Without quotes the rows have no keys, and would lose the order that they come back in.
     m_resortNeeded = deferring || m_rows.IsReleased() || IsRowInUse();
     if (m_resortNeeded) return;
-    const QuoteRecord* chosen = ChosenRow();
+    const QuoteRecord *chosen = ChosenRow(), *added = IsLineVisible(m_rows.LineOf(m_added)) ? m_added : nullptr;
     m_rows.Sort(m_order.field, m_order.ascending);
     if (chosen)
         MoveCursorAlong(chosen->m_line);
     else if (IsCursorPlaced() && m_rows.At(CursorLine()))
         ChosenHasLeft(); // an emptied line, which has gone
+    if (added) ShowAdded(added);
+    if (m_added && !m_rows.IsLookingUp()) m_added = nullptr;
     RefreshLines();
     NameCursorSymbol(false);
 }

@@ -91,6 +91,7 @@ private:
     void OnLineMenu(int line, int column, CPoint screen) override;
     void OnTyped(const std::string& text) override;
     void OnEdited(const std::string& text, UINT key) override;
+    void OnCursorPlaced() override { m_added = nullptr; }
     std::string DragText(int line) const override { return m_rows.Label(line); }
     bool AcceptsDrops() const override { return !m_hotList.IsOn(); }
     bool OnDropText(int line, const std::string& text) override;
@@ -105,6 +106,7 @@ private:
     void TellLeftOut(const PastedSymbols& pasted);
     void InsertRows(int line, std::vector<SheetRows::Row> rows); // the frame stays on its row
     void InsertLines(int line, std::span<const std::string> texts);
+    void ShowAdded(const QuoteRecord* row);
     void PasteSymbols();
 
     // SheetCommands.cpp
@@ -174,6 +176,7 @@ private:
     std::string m_industry;     // that is to replace the rows, and then names the sheet
     std::string m_awaitedChain; // its request; empty for other lists
 
+    const QuoteRecord* m_added = nullptr; // stays in sight until its quote has come or another row is chosen; only compared
     int m_clickedColumn = 0;
     FieldId m_editedField = Snap::Symbol;
     ETime m_cursorTime;

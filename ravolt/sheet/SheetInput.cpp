@@ -154,10 +154,20 @@ void EQuoteView::InsertRows(int line, std::vector<SheetRows::Row> rows) {
     line = WithoutGap(line);
     const QuoteRecord* chosen = m_rows.At(CursorLine());
     const int next = line + int(rows.size()); // empty again
+    const QuoteRecord* last = rows.empty() ? nullptr : rows.back().get();
     m_rows.Insert(line, std::move(rows));
     MoveCursorAlong(chosen ? m_rows.LineOf(chosen) : next);
     RowsChanged();
     SortRows();
+    if (chosen) ChosenHasLeft(); // his next Delete may be meant for a new one
+    RevealCursor(CursorLine());
+    ShowAdded(last);
+}
+
+// A sort takes it to its place, and once more when its quote is there.
+void EQuoteView::ShowAdded(const QuoteRecord* row) {
+    m_added = row;
+    if (const int line = m_rows.LineOf(row); line >= 0) ScrollTo(std::clamp(TopLine(), line - std::max(VisibleLines(), 1) + 1, line));
 }
 
 void EQuoteView::InsertLines(int line, std::span<const std::string> texts) {
@@ -184,8 +194,8 @@ void EQuoteView::PasteSymbols() {
     if (Trim(text).empty() || RefusesImport()) return;
     const PastedSymbols pasted = ReadPasted(text);
     if (!pasted.lines.empty()) {
-        InsertLines(CursorLine(), pasted.lines);
         SetCursorLine(CursorLine());
+        InsertLines(CursorLine(), pasted.lines);
     }
     TellLeftOut(pasted);
 }
@@ -290,5 +300,6 @@ bool EQuoteView::OnDropText(int line, const std::string& text) {
     SetCursorLine(line);
     RowsChanged();
     SortRows();
+    ShowAdded(m_rows.At(CursorLine()));
     return true;
 }

@@ -132,6 +132,9 @@ TEST_F(Sheet, APastedListLeavesTheFrameOnItsRow) {
         sheet->SendMessage(WM_CHAR, 'V' & 0x1F);
         ASSERT_EQ(Labels(*sheet).size(), 8u);
         EXPECT_EQ(Labels(*sheet)[size_t(sheet->CursorLine())], "GE");
+        const std::vector<std::string> labels = Labels(*sheet);
+        const auto last = std::ranges::find(labels, "XOM") - labels.begin() - sheet->TopLine();
+        EXPECT_TRUE(last >= 0 && last < sheet->VisibleLines()) << "out of sight: " << last;
         sheet->SetCurrentRow(8, false);
         sheet->SendMessage(WM_CHAR, 'V' & 0x1F);
         EXPECT_EQ(sheet->CursorLine(), 11) << "an empty line again, where the next Delete takes nothing";
