@@ -130,6 +130,7 @@ private:
     void OnColors();
     void OnColumnFormat();
     void OnTitle();
+    void InsertColumn(int column);
     void EditSortOrder(FieldId field);
     void EditPosition(FieldId focus);
     void EditRowColors();

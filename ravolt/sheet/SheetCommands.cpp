@@ -37,7 +37,7 @@ void EQuoteView::BindCommands() {
     Bind(ID_DELETE_ROW, [this] { DeleteRow(); });
     Bind(ID_CLEAR_ROW, [this] { ClearRow(); });
     Bind(ID_CLEAR_SHEET, [this] { OnClearSheet(); });
-    for (const UINT id : {ID_INSERT_COLUMN, ID_HEADER_INSERT}) Bind(id, [this] { ColumnsEdited(m_strip.Insert(m_clickedColumn)); });
+    for (const UINT id : {ID_INSERT_COLUMN, ID_HEADER_INSERT}) Bind(id, [this] { InsertColumn(m_clickedColumn); });
     for (const UINT id : {ID_DELETE_COLUMN, ID_HEADER_DELETE}) Bind(id, [this] { ColumnsEdited(m_strip.Delete(m_clickedColumn)); });
     for (const UINT id : {ID_CLEAR_COLUMN, ID_HEADER_CLEAR}) Bind(id, [this] { ColumnsEdited(m_strip.Clear(m_clickedColumn)); });
     Bind(ID_HEADER_FORMAT, [this] { OnColumnFormat(); }, [=] { return clickedField() != Field::None; });
@@ -124,13 +124,13 @@ bool EQuoteView::MayDelete() {
 
 void EQuoteView::DeleteRow() {
     if (CursorLine() >= m_rows.Count() || !MayDelete()) return;
-    const bool wasEmpty = !m_rows.At(CursorLine());
+    const bool wasEmpty = !m_rows.At(CursorLine()), wasStock = CurrentQuote() != nullptr;
     m_rows.Delete(CursorLine());
     RowsChanged();
-    if (!wasEmpty)
+    if (!wasStock && CurrentQuote())
+        ChosenHasLeft(); // he may only have taken back what he had inserted above it
+    else if (!wasEmpty)
         NameSymbolAbove();
-    else if (CurrentQuote())
-        ChosenHasLeft(); // he has only removed a gap above it
 }
 
 // Where no symbol has taken the place of the one that is gone, the expression bar would go on naming that, and Ctrl+A would mean it.
@@ -213,6 +213,11 @@ void EQuoteView::ReportSymbol(bool all) {
 }
 
 // ---- Columns
+
+void EQuoteView::InsertColumn(int column) {
+    ColumnsEdited(m_strip.Insert(column));
+    ChosenHasLeft(); // his next Delete may be meant for it
+}
 
 int EQuoteView::FirstCommentColumn() const {
     for (int column = 0; column <= m_strip.LastUsed(); ++column)

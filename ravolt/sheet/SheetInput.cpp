@@ -37,7 +37,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     switch (key) {
     case VK_RETURN: return SetCurrentRow(CursorLine(), true);
     case VK_SPACE: return SetCurrentRow(CursorLine() + (IsKeyPressed(VK_SHIFT) ? -1 : 1), true);
-    case VK_INSERT: return HoveredColumn() >= 0 ? ColumnsEdited(m_strip.Insert(HoveredColumn())) : InsertRow("");
+    case VK_INSERT: return HoveredColumn() >= 0 ? InsertColumn(HoveredColumn()) : InsertRow("");
     case VK_DELETE:
         if (flags & KF_REPEAT) return; // there is no way back for the next rows
         if (HoveredColumn() >= 0) return DeleteColumn(HoveredColumn(), NameAtCursor());

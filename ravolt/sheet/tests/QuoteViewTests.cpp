@@ -285,17 +285,34 @@ TEST_F(Sheet, DeleteAsksUnlessTheRowIsWhatHeTouchedLast) {
         {"a title", [&] { ClickTitle(*sheet, Field::Comment); }, false},
         {"a press elsewhere, and a title", [&] { press(), ClickTitle(*sheet, Field::Comment); }, true},
         {"the command, from a menu", [&] { press(), Command(ID_DELETE_ROW), sheet->SetCurrentRow(0, false); }, false},
+        {"an empty row above it, taken back", [&] { Command(ID_INSERT_ROW); }, true},
+        {"a divider, taken back", [&] { Command(ID_INSERT_DIVIDER); }, true},
+        {"a subtotal, taken back", [&] { Command(ID_INSERT_SUBTOTAL); }, true},
+        {"the total, taken back", [&] { Command(ID_INSERT_TOTAL); }, true},
+        {"a new column", [&] { Command(ID_INSERT_COLUMN); }, true},
+        {"a pasted stock above it", [&] { sheet->SendMessage(WM_CHAR, 'V' & 0x1F); }, true},
     };
     open();
+    CEdit box;
+    ASSERT_TRUE(box.Create(WS_CHILD, {0, 0, 100, 20}, &*sheet, 1));
+    box.SetWindowText("orcl");
+    box.SetSel(0, -1);
+    box.Copy();
     for (const auto& [what, happens, asks] : kCases) {
-        Load(*sheet, {"IBM", "#Oil", "GM", "F"});
+        Load(*sheet, {"F", "GM", "IBM"});
         boxes.clear();
         drive::Mouse(*sheet, "click", sheet->CellRect(1, 0).CenterPoint());
         happens();
         reply = IDYES;
         for (int i = 0; i < 2; ++i) sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
-        EXPECT_EQ(boxes, asks ? std::vector<std::string>{"Delete #Oil?"} : std::vector<std::string>{}) << what;
+        EXPECT_EQ(boxes, asks ? std::vector<std::string>{"Delete GM?"} : std::vector<std::string>{}) << what;
     }
+    Load(*sheet, {"#Oil", "GM", "F"});
+    boxes.clear();
+    sheet->SetCurrentRow(0, false);
+    press();
+    for (int i = 0; i < 3; ++i) sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
+    EXPECT_THAT(boxes, ElementsAre("Delete #Oil?", "Delete GM?"));
     other.DestroyWindow();
 }
 
