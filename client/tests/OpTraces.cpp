@@ -112,6 +112,15 @@ TEST_F(Ticks, OlderOnesComeBeforeLiveOnesBehind) {
     EXPECT_EQ(code, 1u);
 }
 
+TEST_F(Ticks, WhatNobodyTradesIsSoonKnown) {
+    constexpr size_t kFewRequests = 8;
+    ASSERT_TRUE(Open("XYZ,0"));
+    const size_t before = session.requests.size();
+    while (set->IsRequestPending() && session.requests.size() < before + kFewRequests) Answer({});
+    EXPECT_FALSE(set->IsRequestPending());
+    EXPECT_EQ(Last().history.from, session.serverTime - 101 * ETime::kDay) << "as far back as a day at a time";
+}
+
 TEST_F(Ticks, WhatComesLiveBeforeTheHistoryIsThereOnce) {
     session.globals.m_nTsStopAfterNewTicks = 1;
     ASSERT_TRUE(Open("XYZ,0"));

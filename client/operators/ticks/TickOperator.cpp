@@ -85,6 +85,7 @@ int TickOperator::OnSize(int mode, int32_t first, int32_t) {
     if (mode == Calculate) m_wantedFirst = std::min(m_wantedFirst, first);
     if (!IsRequestPending()) {
         m_steps = Globals().m_nTsIncrementalIterations;
+        m_stride = 1;
         if (mode == AtTime && m_askedFrom != ETime() && ETime(uint32_t(first)) < m_askedFrom) {
             m_askedFrom = uint32_t(first);
             m_countAsked = m_count;
@@ -97,6 +98,7 @@ int TickOperator::OnSize(int mode, int32_t first, int32_t) {
     return m_count ? Partly : Waiting;
 }
 
+// Behind an empty stretch each request reaches twice as far as the last one: what nobody trades would else take a hundred of them.
 void TickOperator::StepBack() {
     const CGlobals& globals = Globals();
     const ETimeRange& range = m_request.GetTimeRange();
@@ -107,7 +109,9 @@ void TickOperator::StepBack() {
     } else {
         const int days = std::max(isFirst ? globals.m_nTsInitialRequestDays : globals.m_nTsIncrementalRequestDays, 1);
         if (isFirst) m_askedFrom = m_historic ? range.eTimeZ : m_session.GetServerETime();
-        m_askedFrom -= uint32_t(days) * ETime::kDay;
+        m_stride = isFirst || m_count != m_countAsked ? 1 : std::min(2 * m_stride, m_steps + 1);
+        m_steps -= m_stride - 1;
+        m_askedFrom -= uint32_t(m_stride * days) * ETime::kDay;
     }
     m_countAsked = m_count;
     RequestFrom(m_askedFrom);

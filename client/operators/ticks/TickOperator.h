@@ -62,6 +62,7 @@ private:
     std::unique_ptr<Hours> m_hours;    // null: ticks of all sessions count
     ETime m_askedFrom;                 // as far back as requests have gone; 0: none yet
     int m_steps = 0;                   // that may still follow the running request
+    int m_stride = 1;                  // how many of them it took at once
     int32_t m_wantedFirst = INT32_MAX; // the oldest record that a window shows
     int32_t m_countAsked = 0;          // ticks that were here when it was made
 };
