@@ -49,6 +49,11 @@ CWnd* NextTabStop(CWnd& dialog, CWnd* from, bool back) {
     return stops[(place + (back ? stops.size() - 1 : 1)) % stops.size()];
 }
 
+// It may be too long for the box. Whoever writes several lines goes on where he was.
+static bool HoldsOneLine(const CEdit& edit) {
+    return !(edit.GetStyle() & ES_MULTILINE) || !(edit.GetStyle() & (ES_WANTRETURN | ES_READONLY));
+}
+
 void FocusByKey(CWnd& control) {
     QWidget* widget = control.Peer() ? control.Peer()->Widget() : nullptr;
     if (!widget) return;
@@ -56,7 +61,7 @@ void FocusByKey(CWnd& control) {
     const HWND window = control.m_hWnd;
     control.SetFocus();
     CWnd* still = CWnd::FromWindowHandle(window);
-    if (auto* edit = dynamic_cast<CEdit*>(still); edit && !(edit->GetStyle() & ES_MULTILINE)) edit->SetSel(0, -1);
+    if (auto* edit = dynamic_cast<CEdit*>(still); edit && HoldsOneLine(*edit)) edit->SetSel(0, -1);
     if (auto* choice = dynamic_cast<CComboBox*>(still)) choice->SetEditSel(0, -1);
 }
 

@@ -228,6 +228,24 @@ TEST_F(Dialogs, AnswerToKeys) {
     EXPECT_EQ(code, IDCANCEL);
 }
 
+TEST_F(Dialogs, MarkALineThatMayBeReplacedAndNoLetter) {
+    enum { kLine = 1, kLetter = 2 };
+    const DlgRow rows[] = {Memo(kLine, "Line:"), Memo(kLetter, "Letter:").Style(ES_WANTRETURN)};
+    ParamDialog dialog(params);
+    dialog.SetRows(rows, &params);
+    Run(dialog, [&](ParamDialog& d) {
+        for (const UINT field : {kLine, kLetter}) d.SetDlgItemText(field, "old");
+        for (int field = 0; field < 2; ++field) {
+            SendKeyInput(VK_TAB);
+            PumpUntilIdle();
+            Type("n");
+        }
+        EXPECT_EQ(d.GetDlgItemText(kLine), "n");
+        EXPECT_EQ(d.GetDlgItemText(kLetter).size(), 4u);
+        d.EndDialog(IDCANCEL);
+    });
+}
+
 TEST_F(Dialogs, EndedWhileMadeAreNeverShown) {
     ParamDialog dialog(params), inner(params);
     bool shown = false;
