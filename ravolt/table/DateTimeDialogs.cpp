@@ -2,13 +2,12 @@
 
 #include "ECommon/DisplayTime.h"
 #include "ECommon/EPrice.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/core/include/TypedDate.h"
 #include "ravolt/base/StreamBlock.h"
-
-#include <algorithm>
 
 using namespace dlg;
 
@@ -58,7 +57,7 @@ namespace {
 constexpr UINT kSpecify = 1023, kSpecifyStart = 2608;
 constexpr int kTmYear = 1900, kFirstRangeYear = 1981, kSecondsPerUnit = 2;
 
-void TellInvalidDate() { AfxMessageBox("Invalid date.", MB_ICONEXCLAMATION); }
+void TellInvalid(const char* what) { AfxMessageBox(Format("Invalid %s.", what), MB_ICONEXCLAMATION); }
 
 void ToPickers(ETime shown, int64_t& date, int64_t& time) {
     constexpr int kNoon = 12; // no change of summer time moves it to another day
@@ -116,12 +115,14 @@ DlgDateTime::DlgDateTime(DateTimeChoice& choice, CWnd* parent) : CDialog(170, "D
 void DlgDateTime::OnOK() {
     if (!UpdateData()) return;
     const auto date = ReadDate(m_values.date);
-    if (m_values.on && !date && !Trim(m_values.date).empty()) return TellInvalidDate(); // an empty field leaves the date as it is
+    if (m_values.on && !date && !Trim(m_values.date).empty()) return TellInvalid("date"); // an empty field leaves the date as it is
+    const auto time = ReadTime(m_values.time);
+    const std::string typed = Trim(m_values.time);
+    const bool keepsTime = typed.empty() || (typed.size() <= 2 && AllDigits(typed)); // a number too short for one does so, too
+    if (m_values.on && !time && !keepsTime) return TellInvalid("time");
     ETime shown = ToDisplayTime(m_choice.time);
     if (date) shown.SetYMD(int(date->year()), int(unsigned(date->month())), int(unsigned(date->day())));
-    std::string time = Trim(m_values.time);
-    for (const char mark : {'.', 'h'}) std::ranges::replace(time, mark, ':'); // 15.30 and 15h30 are times too
-    shown.Parse(time.c_str(), false, true);
+    if (time) shown = shown.GetDate() + ETime(uint32_t(time->count() / kSecondsPerUnit));
     m_choice = {m_values.on, FromDisplayTime(shown)};
     EndDialog(IDOK);
 }
@@ -137,7 +138,7 @@ DlgDateTime2::DlgDateTime2(DateTimeRange& range, CWnd* parent)
 void DlgDateTime2::OnOK() {
     if (!UpdateData()) return;
     const auto start = FromPickers(m_values.startDate, m_values.startTime), end = FromPickers(m_values.endDate, m_values.endTime);
-    if (!start || !end) return TellInvalidDate();
+    if (!start || !end) return TellInvalid("date");
     if (m_values.on && m_values.hasStart && *end < *start + ETime::kMinute) {
         AfxMessageBox("End Time must be greather than Start Time at least by 1 minute.", MB_ICONEXCLAMATION);
         return;

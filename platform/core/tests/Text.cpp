@@ -250,3 +250,32 @@ TEST(TypedDate, MarksTellTheOrder) {
                                                                            {"", {}}};
     for (const auto& [typed, date] : cases) EXPECT_EQ(ReadDate(typed), date) << typed;
 }
+
+TEST(TypedDate, TimesAreReadWholeOrNotAtAll) {
+    using namespace std::chrono;
+    const std::pair<const char*, std::optional<seconds>> cases[] = {{"14:30", 14h + 30min},
+                                                                    {"14.30", 14h + 30min},
+                                                                    {"14h30", 14h + 30min},
+                                                                    {"1430", 14h + 30min},
+                                                                    {"143005", 14h + 30min + 5s},
+                                                                    {"9:30:5", 9h + 30min + 5s},
+                                                                    {"2:30pm", 14h + 30min},
+                                                                    {" 2:30 PM ", 14h + 30min},
+                                                                    {"2:30:00 pm", 14h + 30min},
+                                                                    {"230pm", 14h + 30min},
+                                                                    {"11am", 11h},
+                                                                    {"2 Pm", 14h},
+                                                                    {"12:15am", 15min},
+                                                                    {"12pm", 12h},
+                                                                    {"14:75", {}},
+                                                                    {"25:99", {}},
+                                                                    {"24:00", {}},
+                                                                    {"14:30pm", {}},
+                                                                    {"0am", {}},
+                                                                    {"2:30p.", {}},
+                                                                    {"2:30 later", {}},
+                                                                    {"14", {}},
+                                                                    {"abc", {}},
+                                                                    {"", {}}};
+    for (const auto& [typed, time] : cases) EXPECT_EQ(ReadTime(typed), time) << typed;
+}

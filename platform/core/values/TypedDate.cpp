@@ -28,3 +28,26 @@ std::optional<std::chrono::year_month_day> ReadDate(std::string_view typed) {
     }
     return {};
 }
+
+std::optional<std::chrono::seconds> ReadTime(std::string_view typed) {
+    static const std::regex kForms[] = {std::regex(R"((\d\d?)[-/\\:.h ](\d\d?)(?:[-/\\:.h ](\d\d?))? ?([ap]m)?)", std::regex::icase),
+                                        std::regex(R"((\d\d?)(\d\d)(\d\d)? ?([ap]m)?)", std::regex::icase),
+                                        std::regex(R"((\d\d?)()() ?([ap]m))", std::regex::icase)};
+    constexpr size_t kLongest = 11;
+    constexpr int kNoon = 12;
+    const std::string text = Trim(typed);
+    if (text.size() > kLongest) return {};
+    for (const std::regex& form : kForms) {
+        std::smatch parts;
+        if (!std::regex_match(text, parts, form)) continue;
+        int hours = ParseInt(parts.str(1));
+        const int minutes = ParseInt(parts.str(2)), seconds = ParseInt(parts.str(3));
+        if (const std::string half = Lower(parts.str(4)); !half.empty()) {
+            if (hours < 1 || hours > kNoon) return {};
+            hours = hours % kNoon + (half == "pm" ? kNoon : 0);
+        }
+        if (hours > 23 || minutes > 59 || seconds > 59) return {};
+        return std::chrono::hours(hours) + std::chrono::minutes(minutes) + std::chrono::seconds(seconds);
+    }
+    return {};
+}

@@ -49,6 +49,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override {
         if (event->key() == Qt::Key_Shift) return QDateTimeEdit::keyPressEvent(event);
         const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
+        if (!(displayedSections() & YearSection) && TakesHalfOfDay(typed.toLower())) return;
         const bool mark = IsMark(typed), all = lineEdit()->selectedText() == text();
         if (ShowsTyped()) {
             if (!all && (mark || typed.isDigit())) return ShowTyped(m_typed + typed);
@@ -76,6 +77,18 @@ private:
 
     static bool IsMark(QChar c) { return c == u'/' || c == u'.' || c == u'-' || c == u' '; }
     bool ShowsTyped() const { return !m_typed.isEmpty() && text() == m_typed; }
+
+    // "2:30pm", shown as 14:30.
+    bool TakesHalfOfDay(QChar letter) {
+        constexpr int kNoon = 12;
+        if (letter != u'a' && letter != u'p') return false;
+        interpretText();
+        const int hour = time().hour(), meant = letter == u'p' && hour < kNoon ? hour + kNoon : letter == u'a' && hour == kNoon ? 0 : hour;
+        const Section section = currentSection();
+        setTime(QTime(meant, time().minute(), time().second()));
+        setSelectedSection(section);
+        return true;
+    }
 
     // Of a month or a day, or of the year in 2026-12-23 and 2026/12/23.
     bool EndsFirstPart(QChar mark) const {

@@ -171,11 +171,9 @@ protected:
 TEST_F(TimeDialogs, TakeWhatIsTypedInTheZoneOfTheRows) {
     const ETime before = At(2012, 3, 7, 11, 0);
     const std::tuple<const char*, const char*, ETime> cases[] = {
-        {"1/5/26", "6:30", At(2026, 1, 5, 9, 30)},
-        {"5.1.2026", "06.30", At(2026, 1, 5, 9, 30)},
-        {"01/05/98", "22:00", At(1998, 1, 6, 1, 0)},
-        {"1/5/1965", "", At(1965, 1, 5, 11, 0)},
-        {"", "1", before},
+        {"1/5/26", "6:30", At(2026, 1, 5, 9, 30)},   {"5.1.2026", "06.30", At(2026, 1, 5, 9, 30)},
+        {"01/05/98", "22:00", At(1998, 1, 6, 1, 0)}, {"1/5/26", "2:30pm", At(2026, 1, 5, 17, 30)},
+        {"1/5/1965", "", At(1965, 1, 5, 11, 0)},     {"", "1", before},
     };
     for (const auto& [date, time, wanted] : cases) {
         DateTimeChoice choice{1, before};
@@ -190,19 +188,22 @@ TEST_F(TimeDialogs, TakeWhatIsTypedInTheZoneOfTheRows) {
     }
 }
 
-TEST_F(TimeDialogs, RefuseADateWithoutItsYear) {
-    for (const char* date : {"4.11.", "1/5"}) {
+TEST_F(TimeDialogs, RefuseWhatIsNoDateOrTime) {
+    constexpr UINT kDate = 1000, kTime = 1001;
+    const std::tuple<UINT, const char*, std::string> cases[] = {
+        {kDate, "4.11.", "Invalid date."}, {kDate, "1/5", "Invalid date."}, {kTime, "14:75", "Invalid time."}};
+    for (const auto& [field, typed, complaint] : cases) {
         DateTimeChoice choice{1, At(2012, 3, 7, 11, 0)};
         std::string told;
         drive::OnNextMessageBox(IDOK, &told);
-        drive::OnNextDialog(170, [&](CDialog& dialog) {
-            drive::Set(dialog, 1000, date);
+        drive::OnNextDialog(170, [&, field = field, typed = typed](CDialog& dialog) {
+            drive::Set(dialog, field, typed);
             drive::Click(dialog, IDOK);
             EXPECT_TRUE(PumpFor(5000, [&] { return !told.empty(); }));
             drive::Click(dialog, IDCANCEL);
         });
         EXPECT_EQ(DlgDateTime(choice, nullptr).DoModal(), IDCANCEL);
-        EXPECT_EQ(told, "Invalid date.");
+        EXPECT_EQ(told, complaint);
     }
 }
 
