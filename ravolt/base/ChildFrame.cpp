@@ -163,14 +163,6 @@ void CChildFrame::OnChildActivate() {
 // The keys are its own only while it is minimised.
 void CChildFrame::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }
 
-void CChildFrame::OnKeyDown(UINT key, UINT repeat, UINT flags) {
-    CWnd* view = GetView();
-    if (key == VK_F1 && view)
-        view->SendMessage(WM_KEYDOWN, key, LPARAM(MAKELONG(repeat, flags)));
-    else
-        CMDIChildWnd::OnKeyDown(key, repeat, flags);
-}
-
 void CChildFrame::OnPaint() { CPaintDC dc(this); } // the view covers it
 
 LRESULT CChildFrame::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {

@@ -27,7 +27,6 @@ protected:
     void OnWindowPosChanged(WINDOWPOS& pos) override;
     void OnChildActivate() override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
-    void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnPaint() override;
     LRESULT DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
 

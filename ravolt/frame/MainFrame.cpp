@@ -8,6 +8,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/WinApp.h"
+#include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/NamedUrls.h"
 #include "ravolt/base/Preferences.h"
@@ -250,7 +251,10 @@ BOOL CMainFrame::PreTranslateMessage(MSG& message) {
         if (CView* top = GetTopView()) top->SendMessage(WM_KEYUP, message.wParam, message.lParam);
         return TRUE;
     }
-    if (message.message != WM_KEYDOWN || m_wndMDIClient.IsChild(FromWindowHandle(message.hwnd))) return FALSE;
+    const CWnd* target = FromWindowHandle(message.hwnd);
+    const bool isInView =
+        m_wndMDIClient.IsChild(target) && !dynamic_cast<const CChildFrame*>(target); // a minimised one's frame has the keys
+    if (message.message != WM_KEYDOWN || isInView) return FALSE;
     if (message.wParam != VK_F1 && !m_expression->LeavesToView(message)) return FALSE;
     // In rows, Enter, Space and F2 then mean the one that the arrows have reached.
     if (auto* rows = dynamic_cast<GridView*>(GetTopView()); rows && message.wParam != VK_DELETE && message.wParam != VK_F1)
