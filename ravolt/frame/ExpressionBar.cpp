@@ -215,6 +215,26 @@ static ExprLink::Wanted TakenBy(const std::vector<CView*>& views) {
     return taken;
 }
 
+static bool TakesOnlyInterval(const CView* view) {
+    const auto* window = dynamic_cast<const CQView*>(view);
+    const ExprLink::Wanted wanted = window ? window->Link().Wants(false, false, false) : ExprLink::Wanted{false, false};
+    return wanted.interval && !wanted.symbol;
+}
+
+// A symbol that is refused leaves the other windows their intervals, too.
+void ExpressionBar::TellInterval(const std::string& expression) {
+    if (TRecordSet* set = pArkwellClient->CreateTRecordSet((SymbolPart(expression) + ",D").c_str())) {
+        ArkwellClient::DeleteTRecordSet(set);
+        m_lookup.Forget();
+        std::vector<CView*> views = GetAllViews();
+        std::erase_if(views, std::not_fn(TakesOnlyInterval));
+        TellViews(views, [interval = expression.substr(FindTopLevelComma(expression))](CQView& view) { view.FollowExpression(interval); });
+    } else if (!m_lookup.Refused(expression)) {
+        m_lookup.Forget();
+        m_applied->interval = false; // the next Enter is about what has taken its place in the bar
+    }
+}
+
 // An interval that nobody has taken would stand there as if it were in force. A symbol stays for the next alert.
 void ExpressionBar::TellUntaken(CComboBox& box, const std::string& current, const std::string& before, const char* name,
                                 const char* button) {
@@ -258,16 +278,23 @@ void ExpressionBar::Apply() {
     const auto* top = dynamic_cast<const CQView*>(topView);
     const bool keepsSymbol = isTyped && taken.symbol && top && top->Link().FollowsAny() && !top->Link().Wants(false, false, true).symbol;
     // Who has typed only one part leaves the other in all windows as it is.
-    const ExprLink::Wanted typed = m_applied = std::exchange(m_typed, {false, false});
-    m_onlySessions = isTyped && !typed.symbol && !typed.interval;
+    const ExprLink::Wanted typed = std::exchange(m_typed, {false, false});
+    const bool hasParts = typed.symbol || typed.interval, onlySessions = isTyped && !hasParts;
+    m_applied = isTyped || hasParts ? std::optional(typed) : std::nullopt;
     std::string told = text;
     if (const size_t comma = FindTopLevelComma(text); comma != text.npos) {
         if (typed.symbol && !typed.interval) told.resize(comma);
         if ((isTyped || typed.interval) && !typed.symbol) told.erase(0, comma);
-        if (m_onlySessions) told = "," + std::string(WholeDayBox()->GetCheck() ? kAllSessions : ":");
+        if (onlySessions) told = "," + std::string(WholeDayBox()->GetCheck() ? kAllSessions : ":");
     }
     std::ranges::partition(views, [=](const CView* view) { return view == topView; }); // which answers for those that refuse
-    TellViews(views, [&](CQView& view) { view.FollowExpression(told); });
+    std::vector<CView*> toldNow = views;
+    const bool mayBeRefused = typed.symbol && typed.interval && taken.symbol;
+    const bool someWait =
+        mayBeRefused && std::erase_if(toldNow, [=](const CView* view) { return view != topView && TakesOnlyInterval(view); }) > 0;
+    m_lookup.Forget();
+    TellViews(toldNow, [&](CQView& view) { view.FollowExpression(told); });
+    if (someWait) TellInterval(text);
     if (auto* rows = dynamic_cast<GridView*>(Frame().GetTopView()); std::exchange(m_typedElsewhere, false) && rows)
         rows->ChosenHasLeft(); // his next Delete may be meant for the list in which he was
     if (!m_windowsMayOpen) {   // they have their own intervals, unless he has typed one

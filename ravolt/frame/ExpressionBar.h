@@ -5,6 +5,7 @@
 #include "platform/ui/include/ListBox.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/PendingExpression.h"
 #include "ravolt/frame/FramePart.h"
 #include "ravolt/frame/SymbolMap.h"
 
@@ -96,7 +97,8 @@ private:
     bool CopiesInView(const MSG& message);
     void NoteClick(const CWnd* target);
     std::string IntervalText() const;
-    bool RefusesTyped(bool isTyped); // and says why
+    bool RefusesTyped(bool isTyped);                  // and says why
+    void TellInterval(const std::string& expression); // to windows that keep their symbols, once this one's is known
     void TellUntaken(CComboBox& box, const std::string& current, const std::string& before, const char* name, const char* button);
     static bool HasFocus(const CWnd& box);
     CButton* WholeDayBox() const;
@@ -109,8 +111,7 @@ private:
     Phase m_phase = Phase::Resting;
     const CView* m_typedFor = nullptr;          // the top view as it was typed, while he is writing; only compared
     ExprLink::Wanted m_typed{false, false};     // the parts that he has typed or chosen; a refused symbol stays one of them
-    ExprLink::Wanted m_applied{false, false};   // the parts that were typed when it was applied last
-    bool m_onlySessions = false;                // neither was, and each window kept its interval
+    std::optional<ExprLink::Wanted> m_applied;  // the parts that were typed when it was applied last; neither: only its sessions
     const CView* m_onlyFor = nullptr;           // the one that takes what is applied, as long as it is on top; null: all. Only compared
     bool m_wholeDay = false;                    // what the box had before an interval without that choice
     std::optional<ExprLink::Wanted> m_restored; // what is known of the boxes
@@ -121,4 +122,5 @@ private:
     bool m_typedElsewhere = false; // into the alert list, or another window of its own
     HWND m_returnTo = 0;           // the window in which he typed, when it takes the keys back
     std::string m_forFirstWindows; // applied before they may
+    PendingExpression m_lookup{[this] { TellInterval(std::string(m_lookup.Text())); }};
 };

@@ -339,8 +339,10 @@ void ExpressionBar::OnEnter() {
         m_frame.SendMessage(WM_KEYDOWN, VK_RETURN, 1);
         return;
     }
-    if (m_phase == Phase::Resting && m_onlySessions) return OnWholeDay();
-    if (m_phase == Phase::Resting) m_typed = m_applied; // once more the same, and not the interval of whatever chart was shown last
+    if (m_phase == Phase::Resting) { // once more the same, and not the interval of whatever chart was shown last
+        if (m_applied && !m_applied->symbol && !m_applied->interval) return OnWholeDay();
+        m_typed = m_applied.value_or(ExprLink::Wanted{false, false});
+    }
     OnGo();
 }
 

@@ -39,3 +39,13 @@ with Desk() as desk:
     desk.until(lambda: symbol().endswith("XYZ"), "the first chart's symbol again")
     desk.sees("*XYZ,3 --*")
     assert desk.field("Interval:", "Expression").text == "3"
+
+    # One that takes all intervals does so once the symbol is known: what is refused changes nothing.
+    desk.click(min(desk.find("Intv", inside="*XYZ,3 --*"), key=lambda text: text.left))
+    desk.click((other.left + other.width - 30, other.middle[1]))
+    desk.until(lambda: symbol().endswith("IBM"), "the other chart's symbol")
+    desk.type("ZZ$$8,30\n")
+    desk.answer("ZZ$$8*not found.", "Return")
+    desk.sees("*XYZ,3 --*")
+    desk.type("HD,15\n")
+    desk.sees("*XYZ,15 --*")
