@@ -2,6 +2,7 @@
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/app/RavoltApp.h"
 #include "ravolt/browser/BrowserView.h"
+#include "ravolt/chart/ChartDocument.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/depth/LevelIIView.h"
 #include "ravolt/options/OptionDocument.h"
@@ -15,7 +16,7 @@
 // One row a kind that can be opened; whoever writes a view adds its row here.
 std::span<const WindowKind> WindowKinds() {
     static const WindowKind kinds[] = {
-        {kChartWindow, kChartResource, MakeDoc<EDocument>(), MakeView<EChartView>()},
+        {kChartWindow, kChartResource, MakeDoc<ChartDocument>(), MakeView<EChartView>()},
         {kTimeAndSalesWindow, kTimeAndSalesResource, MakeDoc<EDocument>(), MakeView<EBASView>()},
         {kBarDataWindow, kBarDataResource, MakeDoc<EDocument>(), MakeView<EBASView>()},
         {kQuoteWindow, kQuoteResource, MakeDoc<SheetDocument>(), MakeView<EQuoteView>()},

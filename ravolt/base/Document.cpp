@@ -1,5 +1,7 @@
 #include "ravolt/base/Document.h"
 
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/QView.h"
 
@@ -13,4 +15,12 @@ BOOL EDocument::OnNewDocument() {
 BOOL EDocument::OnOpenDocument(const std::string& expression) {
     m_expression = expression;
     return OnNewDocument();
+}
+
+BOOL EDocument::CanCloseFrame(CFrameWnd* frame) {
+    const std::string entries = NameEntries();
+    if (!entries.empty()
+        && Views().front()->MessageBox(Format("This %s. Close it?", entries), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES)
+        return FALSE;
+    return CDocument::CanCloseFrame(frame);
 }

@@ -7,7 +7,11 @@ public:
     BOOL OnNewDocument() override; // has the first view initialise itself
     BOOL OnOpenDocument(const std::string& expression) override;
     void SetPathName(const std::string&, BOOL) override {}
+    BOOL CanCloseFrame(CFrameWnd* frame) override; // asks before the user's entries go, which only the workspace has
     const std::string& GetExpression() const { return m_expression; }
+
+protected:
+    virtual std::string NameEntries() const { return ""; } // "quote sheet holds comments"; empty when there are none
 
 private:
     std::string m_expression;

@@ -1,7 +1,7 @@
-// The document of an option montage, which asks before its window takes positions and comments away.
+// The document of an option montage, whose entries are positions and comments.
 #pragma once
-#include "ravolt/sheet/SheetDocument.h"
+#include "ravolt/base/Document.h"
 
-class OptionDocument : public SheetDocument {
+class OptionDocument : public EDocument {
     std::string NameEntries() const override;
 };

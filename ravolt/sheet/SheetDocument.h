@@ -1,11 +1,7 @@
-// The document of a quote sheet. Only the workspace has the user's positions and comments, so their window asks before it goes.
+// The document of a quote sheet, whose entries are positions and comments.
 #pragma once
 #include "ravolt/base/Document.h"
 
 class SheetDocument : public EDocument {
-public:
-    BOOL CanCloseFrame(CFrameWnd* frame) override;
-
-protected:
-    virtual std::string NameEntries() const; // "quote sheet holds comments"; empty when there are none
+    std::string NameEntries() const override;
 };

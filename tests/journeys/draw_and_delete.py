@@ -83,6 +83,8 @@ with Desk() as desk:
     desk.press("Delete")
     desk.answer("Remove this pane, and the lines and notes in it?", "n")
     desk.press("Escape")
+    desk.press("ctrl+F4")
+    desk.answer("This chart holds lines or notes. Close it?", "n")
     desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
 
     # A line that was clicked, and the mouse in another pane: he says which he means.
