@@ -154,7 +154,8 @@ void EOptionView::EditPosition() {
     const RowHold hold(*this);
     SetCursorLine(CursorLine());
     OptionRecord* row = CursorOption();
-    CDlgPosition dialog(*row, row->GetPosition(), m_columns.FieldAt(m_clickedColumn), this);
+    const FieldId clicked = m_clickedOption == row->GetExpr() ? m_columns.FieldAt(m_clickedColumn) : FieldId(Field::None);
+    CDlgPosition dialog(*row, row->GetPosition(), clicked, this);
     if (dialog.DoModal() != IDOK || CursorRow() != row) return;
     row->EnterPosition(dialog.GetPosition());
     RowsChanged();

@@ -166,8 +166,14 @@ void EOptionView::OnEdited(const std::string& text, UINT key) {
 
 // ---- The mouse. The pane sees it first.
 
+void EOptionView::NoteClick(int line, int column) {
+    const OptionRecord* row = RowAt(line, m_columns.SideAt(column));
+    m_clickedColumn = column;
+    m_clickedOption = row ? row->GetExpr() : "";
+}
+
 void EOptionView::OnLButtonDown(UINT flags, CPoint point) {
-    m_clickedColumn = m_columns.ColumnAt(point.x);
+    NoteClick(LineAt(point.y), m_columns.ColumnAt(point.x));
     if (!m_pane->HandleLButtonDown(flags, point)) GridView::OnLButtonDown(flags, point);
 }
 
@@ -223,12 +229,12 @@ void EOptionView::OnLineDoubleClick(int line, int column) {
 void EOptionView::OnLineMenu(int line, int column, CPoint screen) {
     const RowHold hold(*this);
     MoveCursor(line, m_columns.SideAt(column), false);
-    m_clickedColumn = column;
+    NoteClick(line, column);
     if (CMenu menu; menu.LoadMenu(kOptionRowMenu)) menu.GetSubMenu(0)->TrackPopupMenu(TPM_RIGHTBUTTON, screen.x, screen.y, this);
 }
 
 void EOptionView::OnHeaderMenu(int column, CPoint screen) {
-    m_clickedColumn = column;
+    NoteClick(-1, column);
     int fields = FieldMenu::kOptionFields;
     if (m_columns.SideAt(column) != OpRecType_Shared) fields |= FieldMenu::kQuoteFields;
     if (!m_settings.IsSideBySide()) fields |= FieldMenu::kPositionFields;
