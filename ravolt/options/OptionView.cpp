@@ -239,6 +239,7 @@ void EOptionView::SelectColumnSet() {
     TellToolBar();
 }
 
+    if (cursorRow) RevealCursor(CursorLine());
 OptionLayout EOptionView::GetLayout() const {
     OptionLayout layout{GridFont(), m_sets, m_columns.StandardWidth(), HasGridLines(), Colors(), m_settings, m_switches};
     layout.sets[SlotOf(m_settings)] = CurrentColumnSet();

@@ -397,6 +397,21 @@ TEST_F(Montage, AnOptionTypedIntoASortedListStaysInSight) {
     EXPECT_TRUE(view->IsCursorInSight());
 }
 
+TEST_F(Montage, TheChosenOptionStaysInSightInTheOtherStyle) {
+    std::vector<std::string> symbols;
+    for (int strike = 10; strike < 40; ++strike)
+        for (const char side : {'A', 'M'}) symbols.push_back(Format("O:X 13%c%d", side, strike));
+    view->Chain().SetRows(symbols);
+    view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
+    view->Resort();
+    view->MoveCursor(view->LineCount() - 1, OpRecType_Call, false);
+    for (const int style : {S::kSingle, S::kDouble, S::kSingle}) {
+        Choose(&S::style, style);
+        EXPECT_EQ(view->CursorRow()->GetExpr(), "O:X 13A39");
+        EXPECT_TRUE(view->IsCursorInSight()) << style;
+    }
+}
+
 TEST_F(Montage, ARowThatIsOverSaysWhichOptionItWas) {
     view->Chain().SetRows({"X AJ"});
     view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
