@@ -51,8 +51,9 @@ public:
     // Once the user or HoldCursor has placed the cursor, it belongs to what stands on its line. Until then it stays on the first one.
     bool IsCursorPlaced() const { return m_cursorPlaced; }
     void HoldCursor() { m_cursorPlaced = true; }
-    void MoveCursorAlong(int line); // to where that stands now
-    void RevealCursor(int line);    // the same, and scrolls there
+    void ReleaseCursor() { m_cursorPlaced = false; } // it stays on its line, and nothing there is chosen
+    void MoveCursorAlong(int line);                  // to where that stands now
+    void RevealCursor(int line);                     // the same, and scrolls there
     bool IsCursorLatest() const { return m_cursorIsLatest; }
     void ChosenHasLeft() { m_cursorIsLatest = false; } // the bar keeps its name, and the keys don't mean what stands there instead
     bool IsCursorInSight() const { return m_cursorLine >= m_topLine && m_topLine >= TopForCursor(); }

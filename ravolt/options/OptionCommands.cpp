@@ -98,7 +98,7 @@ void EOptionView::BindRowCommands() {
     Bind(ID_DELETE_ROW, [this] { DeleteRow(false); }, [=, this] { return single() && IsRowChosen() && LineCount() > 0; });
     Bind(ID_CLEAR_ROW, [this] { DeleteRow(true); }, hasRow);
     Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);
-    Bind(ID_EDIT_SYMBOL, [this] { EditSymbol(); }, [this] { return !CursorRow() || CursorOption(); });
+    Bind(ID_EDIT_SYMBOL, [this] { EditSymbol(); }, [=, this] { return !CursorRow() || hasOption(); });
     Bind(ID_EDIT_POSITION, [this] { EditPosition(); }, [=, this] { return hasOption() && CursorOption()->MayEditPosition(); });
     Bind(ID_EDIT_COMMENT, [=, this] { EditComment(commentColumn()); }, [=] { return canComment(commentColumn()); });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { EditComment(m_clickedColumn); }, [=, this] { return canComment(m_clickedColumn); });

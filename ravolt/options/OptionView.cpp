@@ -134,7 +134,10 @@ void EOptionView::ChangeUnderlying(const std::string& text) {
     const std::string symbol = !isOption ? typed : IsSameSymbol(underlying, shown) ? shown : underlying;
     m_typedOption = isOption ? typed : "";
     m_storedOption.clear();
-    if (isOption) ChosenHasLeft();
+    if (isOption)
+        ChosenHasLeft();
+    else if (Frame().IsTopView(this))
+        ReleaseCursor(); // he means the stock
     m_chain.ChangeUnderlying(symbol, m_settings);
     KillTimer(kRequestTimer);
     if (m_pane->ChangeSymbol(symbol) && !isOption) { // the expression bar goes on naming the option
@@ -236,10 +239,10 @@ void EOptionView::SelectColumnSet() {
     SortRows();
     ShowLines(cursorRow);
     ColumnsChanged();
+    if (cursorRow) RevealCursor(CursorLine());
     TellToolBar();
 }
 
-    if (cursorRow) RevealCursor(CursorLine());
 OptionLayout EOptionView::GetLayout() const {
     OptionLayout layout{GridFont(), m_sets, m_columns.StandardWidth(), HasGridLines(), Colors(), m_settings, m_switches};
     layout.sets[SlotOf(m_settings)] = CurrentColumnSet();

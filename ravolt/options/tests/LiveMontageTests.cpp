@@ -235,6 +235,8 @@ TEST_F(LiveMontage, ATypedOptionIsFramedAndStaysInTheExpressionBar) {
         EXPECT_EQ(named(), put);
         EXPECT_EQ(GetSymbolWithoutPrefix(follower.put), put);
         EXPECT_TRUE(IsCommandEnabled(view, ID_ROW_ADD_ALERT));
+        type("XYZ"); // which it shows already
+        for (const UINT id : {UINT(ID_ROW_ADD_ALERT), UINT(ID_EDIT_SYMBOL)}) EXPECT_FALSE(IsCommandEnabled(view, id)) << id;
     }
     type("IBM AI"); // whose strike isn't shown
     ASSERT_TRUE(isOn("IBM"));
