@@ -3,8 +3,10 @@
 #include "ECommon/ExactPrice.h"
 #include "client/include/Categories.h"
 #include "client/include/Formula.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/alerts/AlarmQuote.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
@@ -57,22 +59,35 @@ std::string QuotedSymbol(const std::string& typed) {
     return IsFormula(symbol.c_str()) ? "" : symbol;
 }
 
-AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAlarm& alarm, const std::function<bool()>& givenUp) {
-    constexpr DWORD kLongestWaitMs = 10000, kNameWaitMs = 1000;
-    if (Trim(symbol).empty()) return Refusal(AlarmCheck::kSymbol, "Enter a symbol.");
-    if (!FindQuoteField(alarm.m_nField).AllowsAlerts()) return Refusal(AlarmCheck::kField, "Choose a field.");
-    const std::string mapped = QuotedSymbol(symbol);
-    if (mapped.empty()) return Refusal(AlarmCheck::kSymbol, "A formula has no quote. Enter a single symbol.");
+static std::optional<AlarmCheck::Complaint> RefuseWithoutQuote(const std::string& symbol, int16_t field) {
+    if (Trim(symbol).empty()) return {{AlarmCheck::kSymbol, "Enter a symbol."}};
+    if (!FindQuoteField(field).AllowsAlerts()) return {{AlarmCheck::kField, "Choose a field."}};
+    if (QuotedSymbol(symbol).empty()) return {{AlarmCheck::kSymbol, "A formula has no quote. Enter a single symbol."}};
+    return std::nullopt;
+}
 
-    const AlarmQuote quote(mapped);
-    if (!quote.Set()) return Refusal(AlarmCheck::kSymbol, "Symbol not found.");
-    const auto answered = [&] { return quote.IsKnown() || quote.IsNotFound(); };
-    const auto left = [&] { return IsQuitting() || (givenUp && givenUp()); };
-    if (!answered()) PumpFor(kLongestWaitMs, [&] { return answered() || left(); });
+AlarmChecker::AlarmChecker(const std::string& symbol, int16_t field)
+    : m_refusal(RefuseWithoutQuote(symbol, field)), m_begun(TickCount64()) {
+    if (m_refusal) return;
+    m_quote = std::make_unique<AlarmQuote>(QuotedSymbol(symbol));
+    if (!m_quote->Set()) m_refusal = {AlarmCheck::kSymbol, "Symbol not found."};
+}
+
+AlarmChecker::~AlarmChecker() = default;
+
+bool AlarmChecker::IsReady() {
+    constexpr uint64_t kLongestWaitMs = 10000, kNameWaitMs = 1000;
+    if (m_refusal || m_quote->IsNotFound()) return true;
+    const uint64_t now = TickCount64();
+    if (!m_quote->IsKnown()) return now - m_begun > kLongestWaitMs;
+    if (!m_known) m_known = now;
     // The official name comes a moment after the quote; without it one symbol would be listed under two names.
-    const auto named = [&] { return quote.Set()->GetEaServerSymbol() != 0; };
-    if (quote.IsKnown() && !named()) PumpFor(kNameWaitMs, [&] { return named() || left(); });
-    if (left()) return Refusal(AlarmCheck::kSymbol, "");
+    return m_quote->Set()->GetEaServerSymbol() != 0 || now - m_known > kNameWaitMs;
+}
+
+AlarmCheck AlarmChecker::Check(const std::string& target, CAlarm& alarm) {
+    if (m_refusal) return {.complaint = m_refusal};
+    const AlarmQuote& quote = *m_quote;
     if (quote.IsNotFound()) return Refusal(AlarmCheck::kSymbol, "Symbol not found.");
     if (!quote.IsKnown()) return Refusal(AlarmCheck::kTarget, "Data request took too long."); // the symbol may be right
     LastDay contract;
@@ -83,4 +98,12 @@ AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAla
     AlarmCheck check{CheckTarget(target, alarm), quote.Expression(), quote.Present(alarm.m_nField)};
     if (!check.complaint && IsNoStockPrice(alarm, *quote.Set())) return Refusal(AlarmCheck::kTarget, "A stock's price is always above 0.");
     return check;
+}
+
+AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAlarm& alarm) {
+    constexpr DWORD kLookMs = 100;
+    AlarmChecker checker(symbol, alarm.m_nField);
+    const auto isOver = [&] { return checker.IsReady() || IsProgramClosing(); };
+    while (!isOver()) PumpFor(kLookMs, isOver);
+    return IsProgramClosing() ? Refusal(AlarmCheck::kSymbol, "") : checker.Check(target, alarm);
 }

@@ -2,14 +2,16 @@
 #pragma once
 #include "ravolt/alerts/Alarm.h"
 
-#include <functional>
+#include <memory>
 #include <optional>
+
+class AlarmQuote;
 
 struct AlarmCheck {
     enum Culprit { kSymbol, kField, kTarget };
     struct Complaint {
         Culprit culprit;
-        std::string text; // empty when the wait was given up
+        std::string text; // empty when the program ends
     };
     std::optional<Complaint> complaint;
     std::string symbol;                 // as the data service writes it
@@ -18,8 +20,22 @@ struct AlarmCheck {
 
 std::string QuotedSymbol(const std::string& typed); // as its quote is asked for; empty for what has none, such as a formula
 
-// Sets price type and target of `alarm` for its field. Waits for the symbol's quote with the message loop running, until `givenUp` says so
-// or ten seconds have passed.
-AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAlarm& alarm, const std::function<bool()>& givenUp = {});
+// Needs the symbol's quote, which is nearly always there already.
+class AlarmChecker {
+public:
+    AlarmChecker(const std::string& symbol, int16_t field);
+    ~AlarmChecker();
+
+    bool IsReady();                                             // after ten seconds also without the quote
+    AlarmCheck Check(const std::string& target, CAlarm& alarm); // then; sets price type and target of `alarm` for its field
+
+private:
+    std::optional<AlarmCheck::Complaint> m_refusal;
+    std::unique_ptr<AlarmQuote> m_quote; // unless it was refused
+    const uint64_t m_begun;
+    uint64_t m_known = 0; // since when
+};
+
+AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAlarm& alarm); // waits with the message loop running
 
 std::optional<AlarmCheck::Complaint> CheckTarget(const std::string& target, CAlarm& alarm); // in the price type that it has

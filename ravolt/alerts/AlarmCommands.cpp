@@ -117,7 +117,7 @@ bool AskNewAlarm(const AlarmPreset& preset) {
         });
         return false;
     }
-    const AlarmCheck check = CheckAlarm(preset.symbol, preset.target, alarm, IsProgramClosing);
+    const AlarmCheck check = CheckAlarm(preset.symbol, preset.target, alarm);
     if (check.complaint) {
         if (!check.complaint->text.empty()) AfxMessageBox(check.complaint->text, MB_ICONEXCLAMATION);
         return false;

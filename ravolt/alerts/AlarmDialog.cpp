@@ -26,7 +26,7 @@
 
 namespace {
 
-constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000;
+constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000, kQuoteTimer = 2, kQuoteTimerMs = 20;
 
 std::optional<CPoint> s_answeredAt; // if it was by the mouse
 
@@ -162,6 +162,7 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
             Push(kMoreLess, MoreOrLess()), Push(kShowSymbol, "Show Symbol"), Push(IDOK, "OK"),
             m_mode == kTriggered ? Push(IDREARM, "&Rearm") : Push(IDCANCEL, "Cancel")});
     // clang-format on
+    if (!m_complaint.empty()) rows.insert(std::ranges::find(rows, kSymbol, &DlgRow::id), Label(kComplaint, m_complaint));
     for (DlgRow& row : FoldedRows(rows)) row.hidden = !m_expanded;
     return rows;
 }
@@ -201,15 +202,24 @@ BOOL CDlgAlarmManual::OnInitDialog() {
     if (m_mode == kTriggered) SetTimer(kDayTimer, kDayTimerMs, [this] { FollowDay(); });
 
     UpdateData();
-    m_atOpening = m_values;
-    GotoDlgCtrl(GetDlgItem(!m_takesKeys ? UINT(IDOK) : m_symbol.empty() ? kSymbol : kTarget));
+    if (m_complaint.empty()) {
+        m_atOpening = m_values;
+        GotoDlgCtrl(GetDlgItem(!m_takesKeys ? UINT(IDOK) : m_symbol.empty() ? kSymbol : kTarget));
+    } else {
+        SetWindowText(Caption(m_mode, Upper(Trim(m_values.symbol))));
+        if (m_mode == kTriggered) SetDefID(IDREARM);
+        GotoDlgCtrl(GetDlgItem(m_lastBox));
+    }
     m_directionDue = m_mode == kNew && !m_symbol.empty() && !m_values.target.empty();
     ProposeDirection();
     return FALSE;
 }
 
 void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
-    if (show) m_standing.Open(m_takesKeys);
+    if (show)
+        m_standing.Open(m_takesKeys);
+    else
+        m_standing.Leave();
     if (show && !m_takesKeys) { // nobody has seen it before
         m_typedAhead.Begin();
         NotePress();
@@ -224,7 +234,6 @@ bool CDlgAlarmManual::IsWrittenHere(UINT character, const CWnd& focus) const {
 }
 
 BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
-    if (m_asking && message.message == WM_KEYDOWN && message.wParam != VK_ESCAPE) return MessageBeep(), TRUE; // it has been answered
     if (m_typedAhead.Takes(message)) {
         if (IsPress(message) && !IsAtLastAnswer(message.pt)) ClickBehind(*this, message.pt);
         return TRUE;
@@ -260,12 +269,15 @@ bool CDlgAlarmManual::GoOnAt(CWnd* clicked) {
     if (isFirst) TakeKeys();
     if (isFirst && IsBox(clicked))
         GotoDlgCtrl(clicked);
-    else if (isFirst || (isText && m_mode == kTriggered)) // the next keys are no target then
+    else if (isFirst)
+        ReturnToBox();
+    else if (isText && m_mode == kTriggered) // the next keys are no target then
         GoToAnswer();
     return isFirst;
 }
 
 void CDlgAlarmManual::BringForward() {
+    if (m_checker) return;
     SetForegroundWindow();
     if (m_takesKeys) return;
     TakeKeys();
@@ -413,9 +425,13 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
 
 // ---- Its end
 
-void CDlgAlarmManual::Answer(int answer) {
+static void NoteAnswer() {
     const MSG& input = CurrentMessage();
     s_answeredAt = input.message == WM_LBUTTONUP ? std::optional(input.pt) : std::nullopt;
+}
+
+void CDlgAlarmManual::Answer(int answer) {
+    if (IsWindowVisible()) NoteAnswer();
     const auto tell = std::exchange(m_tellAnswer, nullptr);
     EndDialog(answer);
     if (tell) tell(answer);
@@ -423,7 +439,7 @@ void CDlgAlarmManual::Answer(int answer) {
 
 void CDlgAlarmManual::OnOK() {
     if (m_mode != kTriggered) {
-        if (TakeValues(true)) Answer(IDOK);
+        TakeValues(true, [this] { Answer(IDOK); });
         return;
     }
     NoteDroppedEdits("");
@@ -433,16 +449,17 @@ void CDlgAlarmManual::OnOK() {
 void CDlgAlarmManual::OnCancel() { Answer(IDCANCEL); }
 
 void CDlgAlarmManual::OnRearm() {
-    if (TakeValues(true)) Answer(IDREARM);
+    TakeValues(true, [this] { Answer(IDREARM); });
 }
 
 void CDlgAlarmManual::OnGoThere() {
-    if (m_mode == kTriggered)
-        NoteDroppedEdits("\r\n\r\nThe active workspace and symbol\r\nwill now change.");
-    else if (!TakeValues(false))
-        return;
-    m_bGoThere = true;
-    Answer(m_mode == kTriggered ? IDCANCEL : IDOK);
+    const auto go = [this] {
+        m_bGoThere = true;
+        Answer(m_mode == kTriggered ? IDCANCEL : IDOK);
+    };
+    if (m_mode != kTriggered) return TakeValues(false, go);
+    NoteDroppedEdits("\r\n\r\nThe active workspace and symbol\r\nwill now change.");
+    go();
 }
 
 bool CDlgAlarmManual::IsModified() const {
@@ -461,62 +478,84 @@ void CDlgAlarmManual::NoteDroppedEdits(const char* more) {
 }
 
 // An alert that keeps its field needs no quote, so it can be edited and rearmed while the market is away.
-bool CDlgAlarmManual::TakeValues(bool confirmed) {
-    if (m_asking || !UpdateData()) return false;
-    Values values = m_values;
+void CDlgAlarmManual::TakeValues(bool confirmed, const Step& next) {
+    if (!UpdateData()) return;
     CAlarm alarm = m_alarm;
-    AlarmCheck check{.symbol = m_symbol};
     const auto condition = [](const Values& of) { return std::tie(of.field, of.direction, of.target); };
     const bool isOver = LastDay(alarm.m_lastDay).IsOver(), mayGoOn = isOver && EndedWithSplit(m_symbol, alarm);
-    const bool isSet = m_mode == kTriggered || condition(values) != condition(m_atOpening); // a new comment alone sets nothing
+    const bool isSet = m_mode == kTriggered || condition(m_values) != condition(m_atOpening); // a new comment alone sets nothing
     const bool beginsAnew = isOver && (isSet || (confirmed && mayGoOn));
     if (beginsAnew) {
         if (!mayGoOn) return Complain(kTarget, GetSymbolWithoutPrefix(m_symbol) + " has expired.");
         alarm.m_isOver = false;
         alarm.m_lastDay = 0;
     }
-    if (m_mode == kNew || beginsAnew || values.field != m_atOpening.field) {
-        alarm.m_nField = FindQuoteFieldIdByName(values.field);
-        m_asking = true;
-        GetDlgItem(IDOK)->EnableWindow(FALSE);
-        const std::string title = GetWindowText();
-        SetWindowText(title + ": waiting for its price...");
-        check = CheckAlarm(values.symbol, values.target, alarm, [this] { return !m_hWnd || !IsWindowVisible(); });
-        m_asking = false;
-        if (m_hWnd) {
-            SetWindowText(title);
-            GetDlgItem(IDOK)->EnableWindow(TRUE);
-        }
-    } else if (values.target != m_atOpening.target) {
-        check.complaint = CheckTarget(values.target, alarm);
+    if (m_mode != kNew && !beginsAnew && m_values.field == m_atOpening.field) {
+        AlarmCheck check{.symbol = m_symbol};
+        if (m_values.target != m_atOpening.target) check.complaint = CheckTarget(m_values.target, alarm);
+        return Take(std::move(alarm), check, next);
     }
+    alarm.m_nField = FindQuoteFieldIdByName(m_values.field);
+    m_checker = std::make_unique<AlarmChecker>(m_values.symbol, alarm.m_nField);
+    Await([=, this, values = m_values]() mutable {
+        m_values = values; // as he has answered, whatever the quote proposes since
+        const AlarmCheck check = std::exchange(m_checker, nullptr)->Check(m_values.target, alarm);
+        Take(alarm, check, next);
+    });
+}
+
+// He has answered, and goes on elsewhere while the quote is late.
+void CDlgAlarmManual::Await(const Step& check) {
+    if (m_checker->IsReady()) return check();
+    NoteAnswer();
+    SetTimer(kQuoteTimer, kQuoteTimerMs, [this, check] {
+        if (!m_checker->IsReady()) return;
+        KillTimer(kQuoteTimer);
+        check();
+    });
+    StepAside();
+}
+
+void CDlgAlarmManual::Take(CAlarm alarm, const AlarmCheck& check, const Step& next) {
     constexpr UINT kCulprits[] = {kSymbol, kField, kTarget};
     if (check.complaint) return Complain(kCulprits[check.complaint->culprit], check.complaint->text);
 
     if (m_mode == kNew) { // the quote may have come only now, also that of a symbol which Enter has followed at once
-        const bool isOther = values.symbol != (m_quoted.empty() ? m_atOpening.symbol : m_quoted);
+        const bool isOther = m_values.symbol != (m_quoted.empty() ? m_atOpening.symbol : m_quoted);
         if (isOther && !m_directionChosen && check.presentValue)
             DirectionBox().SetCurSel(alarm.SideOf(*check.presentValue) == kAtOrBelow);
         else
             ProposeDirection();
-        values.direction = DirectionBox().GetCurSel();
+        m_values.direction = DirectionBox().GetCurSel();
     }
-    alarm.m_nCondition = values.direction ? kAtOrBelow : kAtOrAbove;
+    alarm.m_nCondition = m_values.direction ? kAtOrBelow : kAtOrAbove;
     alarm.m_bTriggerOnNextUpdate = false;
-    alarm.m_strComment = values.comment;
-    alarm.m_strSound = values.sound;
-    alarm.m_strEmailMemo = values.memo;
-    alarm.SetDelivery(ALARM_EVENT_DIALOG, values.showDialog);
-    alarm.SetDelivery(ALARM_EVENT_SOUND, values.playSound);
-    alarm.SetDelivery(ALARM_EVENT_EMAIL, values.sendEmail);
+    alarm.m_strComment = m_values.comment;
+    alarm.m_strSound = m_values.sound;
+    alarm.m_strEmailMemo = m_values.memo;
+    alarm.SetDelivery(ALARM_EVENT_DIALOG, m_values.showDialog);
+    alarm.SetDelivery(ALARM_EVENT_SOUND, m_values.playSound);
+    alarm.SetDelivery(ALARM_EVENT_EMAIL, m_values.sendEmail);
     m_alarm = std::move(alarm);
     m_symbol = check.symbol;
-    return true;
+    next();
 }
 
-bool CDlgAlarmManual::Complain(UINT control, const std::string& text) {
-    if (text.empty()) return false;
+void CDlgAlarmManual::Complain(UINT control, const std::string& text) {
+    if (!IsWindowVisible()) return ComeBack(control, text);
     ShowNotice(text);
     if (m_hWnd) GotoDlgCtrl(GetDlgItem(control));
-    return false;
+}
+
+// He may be typing elsewhere by now, so it opens as one that fires does, and tells the complaint itself.
+void CDlgAlarmManual::ComeBack(UINT control, const std::string& complaint) {
+    const auto tell = std::exchange(m_tellAnswer, nullptr); // this is no answer
+    DestroyWindow();
+    m_tellAnswer = tell;
+    m_complaint = complaint;
+    m_lastBox = control;
+    m_rows = MakeRows();
+    SetRows(m_rows, &m_values);
+    m_takesKeys = false;
+    Create(Frame().GetFrameWindow());
 }

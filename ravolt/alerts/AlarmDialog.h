@@ -8,7 +8,9 @@
 
 #include <memory>
 
+class AlarmChecker;
 class AlarmQuote;
+struct AlarmCheck;
 class CComboBox;
 
 class CDlgAlarmManual : public CDialog, public std::enable_shared_from_this<CDlgAlarmManual> {
@@ -16,7 +18,7 @@ public:
     enum Mode { kNew, kPending, kTriggered };
     // clang-format off
     enum Control : UINT {
-        kSymbol = 1058, kField = 1066, kDirection = 1893, kTarget = 1061, kComment = 1780,
+        kComplaint = 1770, kSymbol = 1058, kField = 1066, kDirection = 1893, kTarget = 1061, kComment = 1780,
         kTriggerGroup = 1776, kHeadline = 1777, kTriggerField = 1065, kTriggerValue = 1062, kTriggerTime = 1064,
         kWorkspaceGroup = 1775, kWorkspace = 1774, kGoThere = 1773,
         kSoundGroup = 1810, kShowDialog = 1075, kPlaySound = 1060, kSoundFile = 1155, kRecord = 1158, kTest = 1156, kBrowse = 1154,
@@ -31,7 +33,7 @@ public:
 
     void WhenAnswered(std::function<void(int answer)> tell) { m_tellAnswer = std::move(tell); } // IDOK, IDCANCEL, or IDREARM
 
-    void BringForward(); // others may hide it
+    void BringForward(); // others may hide it; not while its quote is awaited
     bool HasEdits() { return UpdateData() && IsModified(); }
 
     struct Values {
@@ -84,14 +86,19 @@ private:
 
     bool IsModified() const;
     void NoteDroppedEdits(const char* more);
-    bool TakeValues(bool confirmed);
-    bool Complain(UINT control, const std::string& text);
+    using Step = std::function<void()>;
+    void TakeValues(bool confirmed, const Step& next); // which answers, once they are checked
+    void Await(const Step& check);
+    void Take(CAlarm alarm, const AlarmCheck& check, const Step& next);
+    void Complain(UINT control, const std::string& text);
+    void ComeBack(UINT control, const std::string& complaint);
 
     const Mode m_mode;
     std::string m_symbol;
     CAlarm m_alarm;
     Values m_values, m_atOpening;
     bool m_expanded;
+    std::string m_complaint; // with which it has come back after the wait for its quote
     std::vector<DlgRow> m_rows;
     CFont m_headlineFont{LOGFONT{.lfHeight = -18, .lfWeight = 700}};
     std::unique_ptr<AlarmQuote> m_quote; // of a new alert's symbol, once a target has been typed
@@ -100,7 +107,7 @@ private:
     bool m_directionChosen = false;      // by the user
     std::function<void(int)> m_tellAnswer;
     bool m_bGoThere = false;
-    bool m_asking = false; // for the symbol's quote
+    std::unique_ptr<AlarmChecker> m_checker; // while the symbol's quote is awaited
     TypedAhead m_typedAhead;
     uint64_t m_cameToEntry = 0;
     bool m_choosesEntry = false; // by the click that has given it the keys

@@ -70,15 +70,14 @@ with Desk() as desk:
     desk.until(lambda: [chart for chart in desk.find(kind="EChartView") if "focus" in chart.state], "a new chart with the keys")
     desk.press("ctrl+F4")
 
-    # A dialog that waits for a price takes no more keys, and says why.
+    # An alert that is answered before its price is there gives the keys back at once.
     desk.freeze("market")
     desk.type("QCOM")
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on QCOM")
     desk.type("21\n")
-    desk.sees("*waiting for its price*")
+    desk.sees_no("Untriggered Alert*")
     desk.type("40\n")
     desk.thaw("market")
-    desk.sees_no("Untriggered Alert*")
     desk.press("ctrl+shift+a")
     desk.sees("Last <= 21.00 *", inside="Alerts*")

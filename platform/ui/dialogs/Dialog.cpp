@@ -71,6 +71,10 @@ void CDialog::TakeKeys() {
     if (m_engine) m_engine->TakeKeys();
 }
 
+void CDialog::StepAside() {
+    if (m_engine) m_engine->StepAside();
+}
+
 // ---- Values
 
 namespace {

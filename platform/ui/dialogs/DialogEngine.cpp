@@ -164,6 +164,13 @@ void DialogEngine::TakeKeys() {
     m_arranging = false;
 }
 
+void DialogEngine::StepAside() {
+    m_isAside = true;
+    m_dialog.ShowWindow(SW_HIDE);
+    m_returnsKeys.reset();
+    if (!m_dialog.m_takesKeys) KeepKeys();
+}
+
 void DialogEngine::Show() {
     if (!m_dialog.m_takesKeys) LeaveKeys(*m_dialog.Peer()->Widget());
     if (!m_dialog.m_hidden) m_dialog.ShowWindow(m_dialog.m_takesKeys ? SW_SHOW : SW_SHOWNA);
@@ -188,11 +195,11 @@ void DialogEngine::End(int code) {
         m_block->Lift();
         m_loop->quit();
         if (!m_gone) m_dialog.ShowWindow(SW_HIDE);
-    } else if (m_modal || !(m_dialog.GetStyle() & WS_VISIBLE))
+    } else if (m_modal || !(m_isAside || m_dialog.GetStyle() & WS_VISIBLE))
         return; // ended while it was being made
     else {
         if (m_returnsKeys) m_dialog.ShowWindow(SW_HIDE);
-        const bool leftKeys = !m_dialog.m_takesKeys;
+        const bool leftKeys = !m_dialog.m_takesKeys && !m_isAside;
         m_dialog.DestroyWindow();
         if (leftKeys) KeepKeys();
     }

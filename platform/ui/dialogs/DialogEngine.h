@@ -22,6 +22,7 @@ public:
     int RunModal(CWnd* owner);
     void RunBeside();
     void TakeKeys();
+    void StepAside();
     void End(int code);
     void Gone(); // the window has been destroyed
     void Sized(CSize client);
@@ -43,7 +44,7 @@ private:
     std::unique_ptr<OwnerBlock> m_returnsKeys; // of one that runs beside the main window
     CSize m_fitted;
     CPoint m_placed;
-    bool m_ended = false, m_modal = false, m_gone = false, m_arranging = false;
+    bool m_ended = false, m_modal = false, m_gone = false, m_arranging = false, m_isAside = false;
 };
 
 class DialogPeer : public SurfacePeer {

@@ -35,7 +35,8 @@ public:
     virtual int DoModal();               // the code given to EndDialog
     bool Create(CWnd* parent = nullptr); // modeless; shown when the rows say nothing else
     void EndDialog(int code);
-    void TakeKeys(); // from now on
+    void TakeKeys();  // from now on
+    void StepAside(); // hidden until it ends, with the keys where they go then; of one that isn't modal
 
     BOOL UpdateData(BOOL save = TRUE);                                               // FALSE when a field failed
     template <class R> void LoadRecord(const R& values) { LoadRecordFrom(&values); } // takes over and shows all but the carried fields
