@@ -16,6 +16,8 @@
 
 namespace {
 
+constexpr const char* kNoNumber = "Enter a number as the target.";
+
 AlarmCheck Refusal(AlarmCheck::Culprit culprit, std::string text) { return {.complaint = AlarmCheck::Complaint{culprit, std::move(text)}}; }
 
 // Server-defined values come as text, so the target decides: as few decimals as hold it, which leaves the most room for large values.
@@ -49,9 +51,8 @@ std::optional<AlarmCheck::Complaint> CheckTarget(const std::string& target, CAla
     if (IsServerDefinedQuoteField(alarm.m_nField)) alarm.m_nPriceType = PriceTypeForTarget(target);
     if (MayMeanThousands(target, alarm.m_nPriceType)) return {{AlarmCheck::kTarget, "Write the target without a point: 11850, or 11,85."}};
     if (alarm.SetTarget(target)) return std::nullopt;
-    return {{AlarmCheck::kTarget, IsOutOfRange(target, alarm)
-                                      ? "The target is outside the range of this field."
-                                      : "Enter a number as the target." + MarksHint(target, TypedMarks(alarm.m_nPriceType))}};
+    return {{AlarmCheck::kTarget, IsOutOfRange(target, alarm) ? "The target is outside the range of this field."
+                                                              : kNoNumber + MarksHint(target, TypedMarks(alarm.m_nPriceType))}};
 }
 
 std::string QuotedSymbol(const std::string& typed) {
@@ -59,15 +60,16 @@ std::string QuotedSymbol(const std::string& typed) {
     return IsFormula(symbol.c_str()) ? "" : symbol;
 }
 
-static std::optional<AlarmCheck::Complaint> RefuseWithoutQuote(const std::string& symbol, int16_t field) {
+static std::optional<AlarmCheck::Complaint> RefuseWithoutQuote(const std::string& symbol, int16_t field, const std::string& target) {
     if (Trim(symbol).empty()) return {{AlarmCheck::kSymbol, "Enter a symbol."}};
     if (!FindQuoteField(field).AllowsAlerts()) return {{AlarmCheck::kField, "Choose a field."}};
     if (QuotedSymbol(symbol).empty()) return {{AlarmCheck::kSymbol, "A formula has no quote. Enter a single symbol."}};
+    if (Trim(target).empty()) return {{AlarmCheck::kTarget, kNoNumber}};
     return std::nullopt;
 }
 
-AlarmChecker::AlarmChecker(const std::string& symbol, int16_t field)
-    : m_refusal(RefuseWithoutQuote(symbol, field)), m_begun(TickCount64()) {
+AlarmChecker::AlarmChecker(const std::string& symbol, int16_t field, const std::string& target)
+    : m_target(target), m_refusal(RefuseWithoutQuote(symbol, field, target)), m_begun(TickCount64()) {
     if (m_refusal) return;
     m_quote = std::make_unique<AlarmQuote>(QuotedSymbol(symbol));
     if (!m_quote->Set()) m_refusal = {AlarmCheck::kSymbol, "Symbol not found."};
@@ -85,7 +87,7 @@ bool AlarmChecker::IsReady() {
     return m_quote->Set()->GetEaServerSymbol() != 0 || now - m_known > kNameWaitMs;
 }
 
-AlarmCheck AlarmChecker::Check(const std::string& target, CAlarm& alarm) {
+AlarmCheck AlarmChecker::Check(CAlarm& alarm) {
     if (m_refusal) return {.complaint = m_refusal};
     const AlarmQuote& quote = *m_quote;
     if (quote.IsNotFound()) return Refusal(AlarmCheck::kSymbol, "Symbol not found.");
@@ -95,15 +97,15 @@ AlarmCheck AlarmChecker::Check(const std::string& target, CAlarm& alarm) {
     if (contract.IsOver()) return Refusal(AlarmCheck::kSymbol, GetSymbolWithoutPrefix(quote.Expression()) + " has expired.");
 
     alarm.m_nPriceType = quote.Set()->GetPriceType(alarm.m_nField);
-    AlarmCheck check{CheckTarget(target, alarm), quote.Expression(), quote.Present(alarm.m_nField)};
+    AlarmCheck check{CheckTarget(m_target, alarm), quote.Expression(), quote.Present(alarm.m_nField)};
     if (!check.complaint && IsNoStockPrice(alarm, *quote.Set())) return Refusal(AlarmCheck::kTarget, "A stock's price is always above 0.");
     return check;
 }
 
 AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAlarm& alarm) {
     constexpr DWORD kLookMs = 100;
-    AlarmChecker checker(symbol, alarm.m_nField);
+    AlarmChecker checker(symbol, alarm.m_nField, target);
     const auto isOver = [&] { return checker.IsReady() || IsProgramClosing(); };
     while (!isOver()) PumpFor(kLookMs, isOver);
-    return IsProgramClosing() ? Refusal(AlarmCheck::kSymbol, "") : checker.Check(target, alarm);
+    return IsProgramClosing() ? Refusal(AlarmCheck::kSymbol, "") : checker.Check(alarm);
 }

@@ -23,13 +23,14 @@ std::string QuotedSymbol(const std::string& typed); // as its quote is asked for
 // Needs the symbol's quote, which is nearly always there already.
 class AlarmChecker {
 public:
-    AlarmChecker(const std::string& symbol, int16_t field);
+    AlarmChecker(const std::string& symbol, int16_t field, const std::string& target);
     ~AlarmChecker();
 
-    bool IsReady();                                             // after ten seconds also without the quote
-    AlarmCheck Check(const std::string& target, CAlarm& alarm); // then; sets price type and target of `alarm` for its field
+    bool IsReady();                  // after ten seconds also without the quote
+    AlarmCheck Check(CAlarm& alarm); // then; sets price type and target of `alarm` for its field
 
 private:
+    const std::string m_target;
     std::optional<AlarmCheck::Complaint> m_refusal;
     std::unique_ptr<AlarmQuote> m_quote; // unless it was refused
     const uint64_t m_begun;

@@ -496,10 +496,10 @@ void CDlgAlarmManual::TakeValues(bool confirmed, const Step& next) {
         return Take(std::move(alarm), check, next);
     }
     alarm.m_nField = FindQuoteFieldIdByName(m_values.field);
-    m_checker = std::make_unique<AlarmChecker>(m_values.symbol, alarm.m_nField);
+    m_checker = std::make_unique<AlarmChecker>(m_values.symbol, alarm.m_nField, m_values.target);
     Await([=, this, values = m_values]() mutable {
         m_values = values; // as he has answered, whatever the quote proposes since
-        const AlarmCheck check = std::exchange(m_checker, nullptr)->Check(m_values.target, alarm);
+        const AlarmCheck check = std::exchange(m_checker, nullptr)->Check(alarm);
         Take(alarm, check, next);
     });
 }
@@ -544,7 +544,9 @@ void CDlgAlarmManual::Take(CAlarm alarm, const AlarmCheck& check, const Step& ne
 void CDlgAlarmManual::Complain(UINT control, const std::string& text) {
     if (!IsWindowVisible()) return ComeBack(control, text);
     ShowNotice(text);
-    if (m_hWnd) GotoDlgCtrl(GetDlgItem(control));
+    if (!m_hWnd) return;
+    BringForward(); // he has clicked its button, and corrects it now
+    GotoDlgCtrl(GetDlgItem(control));
 }
 
 // He may be typing elsewhere by now, so it opens as one that fires does, and tells the complaint itself.

@@ -149,12 +149,13 @@ LRESULT CMainFrame::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
     return CMDIFrameWnd::WindowProc(message, wParam, lParam);
 }
 
-// Behind the dialog of a command the next symbol would go into a cell or a note that is still open.
+// A command ends what is being written in a cell, as Enter does, or in a note. Behind its dialog the next symbol would go into it.
 BOOL CMainFrame::OnCommandNotice(UINT id, int code, CWnd* control) {
     const bool isCommand = !control && code == CN_COMMAND;
-    if (auto* grid = dynamic_cast<GridView*>(GetTopView()); isCommand && id == ID_ADD_ALERT && grid && grid->IsEditing()) {
-        grid->SendMessage(WM_KEYDOWN, VK_RETURN); // it may be for the symbol that he has written there
-        return PostMessage(WM_COMMAND, id);
+    auto* grid = isCommand ? dynamic_cast<GridView*>(GetTopView()) : nullptr;
+    if (grid && grid->IsEditing()) {
+        grid->SendMessage(WM_KEYDOWN, VK_RETURN);
+        return grid->IsEditing() || PostMessage(WM_COMMAND, id); // it may be for that symbol
     }
     if (isCommand) LeaveField();
     return CMDIFrameWnd::OnCommandNotice(id, code, control);

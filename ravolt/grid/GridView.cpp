@@ -261,9 +261,8 @@ bool GridView::AgreesToLose(const std::string& what) {
 bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries) {
     if (!IsCursorInSight()) return RevealCursor(m_cursorLine), false; // he hasn't chosen it anew by that
     if (m_columns.LastUsed() < 0) return false;                       // the row can't be seen
-    const std::string lost = entries.empty() && !m_cursorIsLatest ? symbol : entries;
-    if (lost.empty()) return true;
-    if (!AgreesToLose(lost)) return false;
+    if (entries.empty() && (m_cursorIsLatest || symbol.empty())) return true;
+    if (!AgreesToLose(entries.empty() ? symbol : "this row, with " + entries)) return false;
     SetCursorLine(m_cursorLine); // the bar follows the rows again, and the next ones go without a question
     return true;
 }

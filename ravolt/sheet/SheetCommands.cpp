@@ -28,6 +28,7 @@ static constexpr struct {
 void EQuoteView::BindCommands() {
     const auto hasRow = [this] { return m_rows.At(CursorLine()) != nullptr; };
     const auto hasQuote = [this] { return CurrentQuote() && CurrentQuote()->GetSet(); };
+    const auto meantQuote = [this] { return m_rows.QuoteAt(MeantLine()); };
     const auto clickedField = [this] { return m_strip.FieldAt(m_clickedColumn); };
     // clang-format off
     Bind(ID_INSERT_ROW, [this] { InsertRow(""); });
@@ -50,10 +51,10 @@ void EQuoteView::BindCommands() {
 
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
     Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote() || m_rows.At(CursorLine())->Kind() == QuoteRowKind::Divider; });
-    Bind(ID_EDIT_POSITION, [this] { ChooseTyped(), EditPosition(Field::None); }, [this] { return CurrentQuote() && CurrentQuote()->MayEditPosition(); });
-    Bind(ID_EDIT_COMMENT, [this] { ChooseTyped(), BeginCommentEdit(FirstCommentColumn()); }, [=, this] { return hasRow() && FirstCommentColumn() >= 0; });
+    Bind(ID_EDIT_POSITION, [this] { ChooseTyped(), EditPosition(Field::None); }, [=] { return meantQuote() && meantQuote()->MayEditPosition(); });
+    Bind(ID_EDIT_COMMENT, [this] { ChooseTyped(), BeginCommentEdit(FirstCommentColumn()); }, [this] { return m_rows.At(MeantLine()) && FirstCommentColumn() >= 0; });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=] { return hasRow() && IsCommentField(clickedField()); });
-    Bind(ID_ROW_ADD_ALERT, [=, this] { ChooseTyped(), AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [this] { return CanAddAlertForCell(CurrentQuote()); });
+    Bind(ID_ROW_ADD_ALERT, [=, this] { ChooseTyped(), AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [=] { return CanAddAlertForCell(meantQuote()); });
     Bind(ID_COLORS, [this] { OnColors(); });
     Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);
 
@@ -177,10 +178,11 @@ int EQuoteView::LineOfSymbol(const std::string& symbol) const {
     return found;
 }
 
-// The menu bar's commands mean the symbol that he has typed since he chose a row, if it is here.
+// The menu bar's commands mean the symbol that he has typed since he chose a row.
+int EQuoteView::MeantLine() const { return IsCursorLatest() ? CursorLine() : LineOfSymbol(MeantSymbol()); }
+
 void EQuoteView::ChooseTyped() {
-    const int line = IsCursorLatest() ? -1 : LineOfSymbol(MeantSymbol());
-    if (line >= 0) SetCursorLine(line);
+    if (!IsCursorLatest()) SetCursorLine(MeantLine());
     SetFocus(); // as behind a new row
 }
 

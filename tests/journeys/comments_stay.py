@@ -1,4 +1,4 @@
-"""A comment that somebody has written stays, whatever he does next; only Escape takes it back."""
+"""A comment that somebody has written stays, whatever he does next; only Escape takes it back. A symbol stays behind a command."""
 from desk import Desk
 
 with Desk() as desk:
@@ -27,8 +27,13 @@ with Desk() as desk:
         desk.sees(kind="Edit", inside="Watch List")
         desk.type(text)
         then()
+    desk.click("$INDU", inside="Watch List")
+    desk.press("Down")
+    desk.type("GOOG")
+    desk.press("ctrl+s")
     desk.sees("Ravolt * - 'Welcome To Ravolt Plus 6.0'")
     desk.end()
     desk.start()
     kept = {"sell half at 44.60", "wait", "dip", "above 110"}
     desk.until(lambda: comments() == kept, "the comments that were written")
+    desk.sees("GOOG", inside="Watch List")

@@ -493,7 +493,7 @@ TEST_F(Montage, KeepsTwoPositionsInOneOptionAndThoseOfOptionsThatAreOver) {
         Command(ID_DELETE_ROW);
     }
     SetMessageBoxHook({});
-    EXPECT_THAT(question, StartsWith("Delete the position in O:X 13A"));
+    EXPECT_THAT(question, StartsWith("Delete this row, with the position in O:X 13A"));
     EXPECT_GE(rows.Count(), 3);
 }
 

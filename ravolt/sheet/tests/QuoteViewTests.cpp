@@ -390,7 +390,7 @@ TEST_F(Sheet, WhatTheUserHasEnteredOutlivesItsSymbolAndItsList) {
         sheet->SetCurrentRow(line, false);
         sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
     }
-    EXPECT_THAT(boxes, ElementsAre("Delete the comments on Total?")) << "a divider has only its text";
+    EXPECT_THAT(boxes, ElementsAre("Delete this row, with the comments on Total?")) << "a divider has only its text";
 }
 
 TEST_F(Sheet, RowsMoveAndDroppedTextsComeBetween) {
