@@ -233,7 +233,8 @@ void AlarmTree::OnLButtonDblClk(UINT flags, CPoint point) {
 HTREEITEM AlarmTree::RowThatStays(HTREEITEM leaving) const {
     CPoint at = GetCursorPos();
     ScreenToClient(at);
-    if (!HitTest(at)) at = {GetClientRect().Width() / 2, 1};
+    const CRect view = GetClientRect(); // above and below it HitTest finds the rows that are scrolled away
+    if (!view.PtInRect(at) || !HitTest(at)) at = {view.Width() / 2, 1};
     CRect row;
     GetItemRect(HitTest(at), row, FALSE);
     for (const int beside : {0, 1, 2, -1, -2}) // the next ones, if it is this one that leaves, or the last under its symbol

@@ -351,6 +351,14 @@ TEST_F(LiveAlarms, ThoseInViewStayThereWhileOthersFire) {
     EndTurn();
     EXPECT_TRUE(Tree().GetItemRect(seen, after, FALSE));
     EXPECT_EQ(after.top, before.top);
+
+    const CPoint mouse = GetCursorPos(); // now above the list, as in the main window
+    Tree().GetParent()->SetWindowPos(nullptr, mouse.x - 100, mouse.y + 200, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    Manager().Trigger(alarms[8]);
+    ASSERT_TRUE(Wait([&] { return Manager().Fired().size() == 5; }));
+    EndTurn();
+    EXPECT_TRUE(Tree().GetItemRect(seen, after, FALSE));
+    EXPECT_EQ(after.top, before.top);
 }
 
 TEST_F(LiveAlarms, TheSecondOfTwoClicksOpensTheOneThatTheFirstHasChosen) {
