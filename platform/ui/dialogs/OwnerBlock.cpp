@@ -83,6 +83,14 @@ OwnerBlock* OwnerBlock::NewestOver(HWND window) {
     return newest == blocks.end() ? nullptr : *newest;
 }
 
+CWnd* OwnerBlock::DialogOver(const CWnd& blocked) {
+    for (const OwnerBlock* block : std::views::reverse(s_blocks))
+        if (WindowPeer* peer = WindowPeer::Of(block->m_dialog);
+            std::ranges::count(block->m_blocked, blocked.m_hWnd) && dynamic_cast<DialogPeer*>(peer) && peer->visible)
+            return &peer->Wnd();
+    return nullptr;
+}
+
 // The window itself, unless a dialog blocks it.
 QWidget& OwnerBlock::Front(QWidget& window) {
     const WindowPeer* peer = WindowPeer::Of(&window);
@@ -176,15 +184,7 @@ CWnd* DefaultDialogOwner() {
     if (active && main && !main->IsWindowEnabled() && LeavesKeys(*active->Peer()->Widget()->window())) active = nullptr;
     for (CWnd* wnd = active; wnd; wnd = wnd->GetOwner())
         if (wnd == main || !main) return active;
-    // No other window of ours is in front: the one that blocks the main window, else itself.
-    CWnd* top = main;
-    for (bool deeper = top && !top->IsWindowEnabled(); std::exchange(deeper, false);)
-        for (QWidget* widget : QApplication::topLevelWidgets())
-            if (WindowPeer* peer = WindowPeer::Of(widget);
-                peer && dynamic_cast<DialogPeer*>(peer) && peer->visible && peer->owner == top->m_hWnd) {
-                top = &peer->Wnd();
-                deeper = !top->IsWindowEnabled();
-                break;
-            }
-    return top;
+    // No other window of ours is in front, as behind a question that has just been answered.
+    CWnd* over = main ? OwnerBlock::DialogOver(*main) : nullptr;
+    return over ? over : main;
 }

@@ -15,6 +15,7 @@ public:
     ~OwnerBlock() override { Lift(); }
     void Lift(); // before the dialog goes, so that its owner can take the focus
     QWidget* Dialog() const { return m_dialog; }
+    static CWnd* DialogOver(const CWnd& blocked); // the newest of the layer's own that blocks it, or null
     bool eventFilter(QObject* object, QEvent* event) override;
     void timerEvent(QTimerEvent*) override;
 

@@ -3,11 +3,13 @@
 #include "platform/ui/dialogs/DialogEngine.h"
 #include "platform/ui/dialogs/DialogKeys.h"
 #include "platform/ui/dialogs/MessageBoxes.h"
+#include "platform/ui/dialogs/OwnerBlock.h"
 #include "platform/ui/dialogs/ToolkitDialog.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
+#include "platform/ui/include/WinApp.h"
 #include "tests/support/Pump.h"
 
 #include <QAbstractButton>
@@ -17,6 +19,8 @@
 #include <QMessageBox>
 
 #include <gtest/gtest.h>
+
+#include <list>
 
 using namespace dlg;
 
@@ -317,6 +321,23 @@ TEST_F(Dialogs, TakeTheKeysBackFromTheirOwners) {
             }
         });
     });
+}
+
+// Between two questions no window is active.
+TEST_F(Dialogs, ThatBlockTheMainWindowOwnTheNextOneAndNoneBesideThem) {
+    CWinApp app{"test"};
+    CWnd frame;
+    ASSERT_TRUE(frame.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
+    app.m_pMainWnd = &frame;
+    Params other;
+    std::list<ParamDialog> beside; // the toolkit lists windows in any order
+    for (int i = 0; i < 8; ++i) ASSERT_TRUE(beside.emplace_back(other, &frame).Create());
+    ParamDialog dialog(params, &frame);
+    Run(dialog, [&](ParamDialog&) {
+        QApplication::setActiveWindow(nullptr);
+        EXPECT_EQ(DefaultDialogOwner(), &dialog);
+    });
+    app.m_pMainWnd = nullptr;
 }
 
 // Such as a question that comes by itself while a message is open.
