@@ -414,14 +414,16 @@ bool ComboPeer::TakeKey(UINT key) {
     return true;
 }
 
-// The first entry that begins with what was typed within a second; the same letter again goes on to the next one.
+// The first entry that begins with what was typed within a second, or the one that is called so; the same letter again goes on to the next.
 bool ComboPeer::TypeToFind(UINT character) {
     if (IsEditable() || character < 32 || (character == ' ' && m_typed.empty())) return false;
     if (!m_typedAt.isValid() || m_typedAt.elapsed() > 1000) m_typed.clear();
     m_typedAt.start();
     const bool again = m_typed.size() == 1 && CompareNoCase(m_typed, LetterOf(character)) == 0;
     if (!again) m_typed += LetterOf(character);
-    const int now = Current(), found = m_items->Find(m_typed.size() == 1 ? now : now - 1, m_typed, false);
+    const int now = Current(), after = m_typed.size() == 1 ? now : now - 1;
+    const int whole = m_typed.size() == 1 ? -1 : m_items->Find(after, m_typed, true);
+    const int found = whole >= 0 ? whole : m_items->Find(after, m_typed, false);
     if (found < 0 || found == now || (!m_open && m_items->IsHeading(found))) return true;
     if (m_open)
         PeerOf<ListPeer>(*m_list)->Select(found);

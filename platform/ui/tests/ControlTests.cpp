@@ -292,6 +292,19 @@ TEST_F(Controls, AChoiceTellsInOrder) {
     EXPECT_FALSE(box.GetDroppedState());
 }
 
+TEST_F(Controls, AWholeNameTypedInAListChoosesTheEntryThatIsCalledSo) {
+    CComboBox box;
+    ASSERT_TRUE(box.Create(kShown | CBS_DROPDOWNLIST, {10, 10, 160, 200}, &host, 5));
+    for (const char* text : {"High", "Last", "Last/ExtHrs", "Low"}) box.AddString(text);
+    box.SetCurSel(1);
+    box.SetFocus();
+    PumpUntilIdle();
+    Type("las");
+    EXPECT_EQ(box.GetCurSel(), 2);
+    Type("t");
+    EXPECT_EQ(box.GetCurSel(), 1);
+}
+
 TEST_F(Controls, ADroppedTextReplacesThatOfAChoice) {
     CComboBox box;
     ASSERT_TRUE(box.Create(kShown | CBS_DROPDOWN, {10, 10, 160, 200}, &host, 5));
