@@ -72,6 +72,7 @@ static const PreferenceRow kRows[] = {
     {"Alerts", "Username", &Preferences::m_strMailUser},
     {"Alerts", "Autentify", &Preferences::m_bMailAuthenticate},
     {"Alerts", "UseSSL", &Preferences::m_bMailUseSsl},
+    {"Alerts", "Email Tested", &Preferences::m_bMailTested},
     {.section = "Alerts", .name = "Password", .member = &Preferences::m_strMailPassword, .isSecret = true},
     {"Printing", "PrintWhiteQSOM", &Preferences::m_bPrintWhiteQSOM},
     {"Printing", "PrintWhiteCharts", &Preferences::m_bPrintWhiteCharts},

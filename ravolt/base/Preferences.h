@@ -62,6 +62,7 @@ struct Preferences {
     std::string m_strDefaultAlertSound; // empty: the horn
     std::string m_strMailSender, m_strMailRecipients, m_strMailMemo, m_strMailServer, m_strMailUser, m_strMailPassword;
     int32_t m_nMailPort = 25, m_nMailTimeoutMs = 30000, m_bMailAuthenticate = 0, m_bMailUseSsl = 0;
+    int32_t m_bMailTested = 0; // with these settings
 
     // Printing
     int32_t m_bPrintWhiteQSOM = 0; // quote sheets and option views

@@ -48,14 +48,21 @@ CMainPropertyPage_EmailSetup::CMainPropertyPage_EmailSetup() : PreferencePage(kE
     OnCommand(kReset, &CMainPropertyPage_EmailSetup::OnReset);
     OnCommand(kSendTest, &CMainPropertyPage_EmailSetup::OnSendTest);
     OnClick(kInfo, ShowEmailHelp);
+    if (Prefs().m_bMailTested) m_tested = m_opening;
 }
 
 BOOL CMainPropertyPage_EmailSetup::OnInitDialog() {
     PreferencePage::OnInitDialog();
     TrackChanges();
     m_opening = m_shown;
+    if (m_tested) m_tested = m_opening;
     Enable({kReset}, false);
     return TRUE;
+}
+
+uint32_t CMainPropertyPage_EmailSetup::Commit() {
+    m_draft[&P::m_bMailTested] = IsTested();
+    return PreferencePage::Commit();
 }
 
 void CMainPropertyPage_EmailSetup::DoDataExchange(CDataExchange& dx) {

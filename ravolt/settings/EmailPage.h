@@ -10,6 +10,7 @@ public:
     CMainPropertyPage_EmailSetup();
     bool IsChanged() const { return m_shown != m_opening; }
     bool IsTested() const { return m_tested == m_shown; }
+    [[nodiscard]] uint32_t Commit() override;
 
 protected:
     BOOL OnInitDialog() override;
@@ -24,7 +25,7 @@ private:
     void OnSendTest();
     void OnTestEnded(const MailResult& result);
 
-    Fields m_opening, m_shown;
-    std::optional<Fields> m_tested; // with which a test has succeeded
+    Fields m_opening, m_shown;      // empty until the page is opened
+    std::optional<Fields> m_tested; // with which a test has succeeded, now or on an earlier visit
     std::unique_ptr<MailJob> m_test;
 };

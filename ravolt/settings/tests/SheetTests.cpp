@@ -288,7 +288,17 @@ TEST_F(Sheet, TestMailCountsUntilTheNextChange) {
     };
     EXPECT_THAT(boxesAfter("me@a.example", false), ElementsAre("Message sent successfully"));
     EXPECT_THAT(server.Mails(), ElementsAre(HasSubstr("Test message from Ravolt")));
+
+    const auto boxesAfterClickOnSendEmail = [&] {
+        StartAnew();
+        quiet.boxes.clear();
+        Visit(kAlertDeliveryPage, [](CMainPropertySheet& sheet) { drive::Click(sheet, 1680); });
+        return quiet.boxes;
+    };
+    EXPECT_THAT(boxesAfterClickOnSendEmail(), ElementsAre(StartsWith("Be sure to configure")));
     EXPECT_THAT(boxesAfter("other@a.example", true), ElementsAre(_, StartsWith("Email settings were changed")));
+    EXPECT_THAT(boxesAfterClickOnSendEmail(), IsEmpty()) << "it goes off";
+    EXPECT_THAT(boxesAfterClickOnSendEmail(), ElementsAre(_, StartsWith("Email settings were changed")));
 }
 
 TEST_F(Sheet, PreviewOfAMissingSoundSaysSo) {
