@@ -105,10 +105,12 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
             return TRUE;
         });
     bind(kShowSymbol, [this] {
-        Frame().ShowExpressionInToolbar(m_symbol, {.apply = true});
-        if (m_mode != kTriggered) return ReturnToBox();
-        Frame().GetFrameWindow()->SetActiveWindow(); // he goes on in the chart; what he has written here stays
-        Frame().LeaveField();
+        if (m_mode == kTriggered) {
+            Frame().GetFrameWindow()->SetActiveWindow(); // he goes on in the chart; what he has written here stays
+            Frame().LeaveField();
+        }
+        Frame().ShowExpressionInToolbar(m_symbol, {.apply = true, .posted = true});
+        if (m_mode != kTriggered) ReturnToBox();
     });
     bind(kTest, [this] {
         TryAlertSound(GetDlgItemText(kSoundFile));
@@ -509,7 +511,7 @@ void CDlgAlarmManual::Await(const Step& check) {
     if (m_checker->IsReady()) return check();
     NoteAnswer();
     SetTimer(kQuoteTimer, kQuoteTimerMs, [this, check] {
-        if (!m_checker->IsReady()) return;
+        if (!m_checker->IsReady() || IsMenuOpen()) return; // which a dialog that comes back would close
         KillTimer(kQuoteTimer);
         check();
     });

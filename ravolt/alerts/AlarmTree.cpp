@@ -177,7 +177,8 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
         const HTREEITEM node = GetParentItem(ItemOf(id));
         for (const HTREEITEM above : {node, GetParentItem(node)}) Expand(above, TVE_EXPAND);
         // One that fires leaves the choice alone: the user's next key is meant for what he has chosen.
-        if (!before) m_toSelect = id;
+        // So does a new one whose quote was late, if he has turned to the list since.
+        if (!before && HasTurnedElsewhere()) m_toSelect = id;
     }
     if (before) Remove(before.mapped()); // last, so that the choice goes from the old line to the new one, and the list stays where it is
     if (aimedAt) ScrollTo(aimedAt, place.top);

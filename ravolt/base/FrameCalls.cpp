@@ -38,9 +38,15 @@ void FrameCalls::PostToFrame(UINT message, WPARAM wParam) {
     if (CWnd* frame = GetFrameWindow()) frame->PostMessage(message, wParam);
 }
 
-void FrameCalls::LeaveField() {
+bool FrameCalls::LeaveField() {
     const auto* field = dynamic_cast<const CEdit*>(CWnd::GetFocus());
-    if (auto* view = field ? dynamic_cast<CView*>(field->GetParent()) : nullptr) view->SetFocus();
+    auto* view = field ? dynamic_cast<CView*>(field->GetParent()) : nullptr;
+    if (!view) return false;
+    if (field->GetStyle() & ES_MULTILINE)
+        view->SetFocus();
+    else
+        view->SendMessage(WM_KEYDOWN, VK_RETURN);
+    return true;
 }
 
 std::vector<CView*> FrameCalls::ChildViews() {

@@ -41,7 +41,7 @@ public:
     CView* GetTopView();
     bool IsTopView(const CWnd* view); // and is it the one the user works with?
     std::vector<CView*> ChildViews(); // topmost first
-    void LeaveField();                // ends what is typed in a cell or a note, as a click elsewhere does
+    bool LeaveField();                // ends what is written in a cell, as Enter does, or in a note; false when there is nothing
     void SendMessageToAllViews(UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
     virtual void AddToWindowSequence(CWnd& /*child*/) {} // its caption was clicked with Ctrl held
     virtual void RefreshEverythingSoon() {}

@@ -149,15 +149,9 @@ LRESULT CMainFrame::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
     return CMDIFrameWnd::WindowProc(message, wParam, lParam);
 }
 
-// A command ends what is being written in a cell, as Enter does, or in a note. Behind its dialog the next symbol would go into it.
+// Behind a command's dialog the next symbol would go into a cell or a note that is still open.
 BOOL CMainFrame::OnCommandNotice(UINT id, int code, CWnd* control) {
-    const bool isCommand = !control && code == CN_COMMAND;
-    auto* grid = isCommand ? dynamic_cast<GridView*>(GetTopView()) : nullptr;
-    if (grid && grid->IsEditing()) {
-        grid->SendMessage(WM_KEYDOWN, VK_RETURN);
-        return grid->IsEditing() || PostMessage(WM_COMMAND, id); // it may be for that symbol
-    }
-    if (isCommand) LeaveField();
+    if (!control && code == CN_COMMAND && LeaveField()) return PostMessage(WM_COMMAND, id); // it may be for the symbol written there
     return CMDIFrameWnd::OnCommandNotice(id, code, control);
 }
 

@@ -218,11 +218,13 @@ void EOptionView::OnLineDoubleClick(int line, int column) {
     const FieldId field = m_columns.FieldAt(column);
     const OptionRecord* row = RowAt(line, m_columns.SideAt(column));
     if (!row || field == Field::None) return;
-    m_clickedColumn = column;
+    NoteClick(line, column);
     MoveCursor(line, m_columns.SideAt(column), row != CursorRow());
     if (IsCommentField(field))
         EditComment(column);
-    else if (!IsPositionField(field))
+    else if (IsPositionField(field))
+        SendMessage(WM_COMMAND, ID_EDIT_POSITION);
+    else
         AddAlertByDoubleClick(*this);
 }
 

@@ -162,7 +162,7 @@ void EQuoteView::OnClearSheet() {
 
 std::string EQuoteView::MeantSymbol() const {
     std::string typed;
-    if (!IsCursorLatest() && Frame().GetToolbarExpression(typed, false, false)) return typed;
+    if (!IsRowMeant() && Frame().GetToolbarExpression(typed, false, false)) return typed;
     return CurrentQuote() ? CurrentQuote()->GetExpr() : "";
 }
 
@@ -178,11 +178,12 @@ int EQuoteView::LineOfSymbol(const std::string& symbol) const {
     return found;
 }
 
-// The menu bar's commands mean the symbol that he has typed since he chose a row.
-int EQuoteView::MeantLine() const { return IsCursorLatest() ? CursorLine() : LineOfSymbol(MeantSymbol()); }
+// The menu bar's commands mean the symbol that he has typed since he chose a row, or for which the frame has gone on to a free line.
+bool EQuoteView::IsRowMeant() const { return IsCursorLatest() && m_rows.At(CursorLine()); }
+int EQuoteView::MeantLine() const { return IsRowMeant() ? CursorLine() : LineOfSymbol(MeantSymbol()); }
 
 void EQuoteView::ChooseTyped() {
-    if (!IsCursorLatest()) SetCursorLine(MeantLine());
+    if (!IsRowMeant()) SetCursorLine(MeantLine());
     SetFocus(); // as behind a new row
 }
 

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 
 namespace {
 
@@ -34,10 +35,11 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (watched == lineEdit() && event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText())
             ShowsTyped() ? selectAll() : setSelectedSection(currentSection());
-        if (event->type() == QEvent::MouseButtonPress) LeaveTyped();
+        if (event->type() == QEvent::MouseButtonPress) LeaveTyped(), m_hour = QString();
         return QDateTimeEdit::eventFilter(watched, event);
     }
     void focusInEvent(QFocusEvent* event) override {
+        m_hour = QString();
         LeaveTyped([&] { QDateTimeEdit::focusInEvent(event); });
     }
     void focusOutEvent(QFocusEvent* event) override {
@@ -49,8 +51,9 @@ protected:
     void keyPressEvent(QKeyEvent* event) override {
         if (event->key() == Qt::Key_Shift) return QDateTimeEdit::keyPressEvent(event);
         const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
-        if (!(displayedSections() & YearSection) && TakesHalfOfDay(typed.toLower())) return;
         const bool mark = IsMark(typed), all = lineEdit()->selectedText() == text();
+        if (typed.isDigit() && all) m_hour = QString();
+        if (!(displayedSections() & YearSection) && (TakesHour(typed.toLower()) || TakesHalfOfDay(typed.toLower()))) return;
         if (ShowsTyped()) {
             if (!all && (mark || typed.isDigit())) return ShowTyped(m_typed + typed);
             if (!all && event->key() == Qt::Key_Backspace && m_typed.size() > 1) return ShowTyped(m_typed.chopped(1));
@@ -77,6 +80,26 @@ private:
 
     static bool IsMark(QChar c) { return c == u'/' || c == u'.' || c == u'-' || c == u' '; }
     bool ShowsTyped() const { return !m_typed.isEmpty() && text() == m_typed; }
+
+    // "14:30" and "2pm" begin with the hour, wherever the click has hit the time.
+    bool TakesHour(QChar typed) {
+        constexpr int kLength = 2;
+        if (!m_hour) return false;
+        if (typed.isDigit()) {
+            if (m_hour->isEmpty()) m_timeBefore = time();
+            *m_hour += typed;
+            return false;
+        }
+        const QString hour = *std::exchange(m_hour, std::nullopt);
+        const bool isHalf = typed == u'a' || typed == u'p';
+        if (hour.isEmpty() || hour.size() > kLength || (typed != u':' && !isHalf)) return false;
+        const QTime meant(hour.toInt(), isHalf ? 0 : m_timeBefore.minute(), isHalf ? 0 : m_timeBefore.second());
+        if (!meant.isValid()) return false;
+        setTime(meant);
+        setSelectedSection(MinuteSection);
+        m_wentOn = false;
+        return !isHalf;
+    }
 
     // "2:30pm", shown as 14:30.
     bool TakesHalfOfDay(QChar letter) {
@@ -136,6 +159,8 @@ private:
     bool m_wentOn = false;
     QString m_typed; // since the field got the keys or was clicked, as long as it may be a date
     QDate m_before;
+    std::optional<QString> m_hour; // typed since then, until something else is
+    QTime m_timeBefore;
 };
 
 // The date itself, behind a tick where "none" is possible.

@@ -109,8 +109,8 @@ void MenuWidget::mousePressEvent(QMouseEvent* event) {
 
 // The only item that begins with the letter is chosen at once; of several, each press marks the next.
 void MenuWidget::keyPressEvent(QKeyEvent* event) {
-    m_greyClicked &= !activeAction();
-    if (m_greyClicked && !event->text().isEmpty() && event->key() != Qt::Key_Escape) return MessageBeep(); // meant for what was grey
+    m_greyClicked &= !event->text().isEmpty() && event->key() != Qt::Key_Escape; // by an arrow he goes on to another item
+    if (m_greyClicked) return MessageBeep();                                     // it was meant for what is grey
     const bool letter = event->text().size() == 1 && event->text()[0].isLetterOrNumber() && !(event->modifiers() & ~Qt::ShiftModifier);
     const QList<QAction*> items = letter ? BeginningWith(event->text()) : QList<QAction*>();
     if (items.isEmpty()) {

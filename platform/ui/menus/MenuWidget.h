@@ -38,5 +38,5 @@ private:
     std::vector<bool> m_barred;      // with a line before it
     mutable QVector<QRect> m_places; // of the items, when there are columns
     bool m_open = false;
-    bool m_greyClicked = false; // and no item was marked since
+    bool m_greyClicked = false; // and no arrow was pressed since
 };

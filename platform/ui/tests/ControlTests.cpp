@@ -685,7 +685,8 @@ TEST_F(Controls, ATimeTakesItsHalfOfTheDay) {
     CDateTimeCtrl time;
     ASSERT_TRUE(time.Create(kShown | DTS_TIMEFORMAT, {10, 10, 200, 36}, &host, 5));
     time.SetFocus();
-    const std::pair<std::string, int> cases[] = {{"2:30pm", 1430}, {"11:15 AM", 1115}, {"12:05am", 5}, {"12:10PM", 1210}, {"14:20", 1420}};
+    const std::pair<std::string, int> cases[] = {{"2:30pm", 1430},  {"11:15 AM", 1115}, {"12:05am", 5},
+                                                 {"12:10PM", 1210}, {"2pm", 1400},      {"14:20", 1420}};
     for (const auto& [typed, read] : cases) {
         drive::Key("Ctrl+A");
         for (const char c : typed) drive::Key(std::string(1, c));
