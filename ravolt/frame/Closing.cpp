@@ -52,7 +52,7 @@ bool Closing::ProcessDirtyWorkspace() {
 void Closing::OnClose() {
     if (m_asking || m_bClosing) return;
     m_asking = true;
-    m_frame.LeaveField(); // what is written there belongs to the workspace
+    m_frame.LeaveField();                                   // what is written there belongs to the workspace
     DataTestRun* const unattended = DataTestRun::Current(); // nobody is there to answer
     if (unattended) unattended->Stop();
     if (unattended || (m_frame.m_alarms->MayClose() && ProcessDirtyWorkspace())) {

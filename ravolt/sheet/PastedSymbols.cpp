@@ -15,18 +15,20 @@ namespace {
 
 using Fields = std::vector<std::string>;
 
-// Spreads have commas inside their brackets.
+// Spreads have commas inside their brackets. In a printed table two blanks or more part the columns.
 Fields SplitFields(const std::string& line) {
     Fields fields(1);
     int depth = 0;
     bool quoted = false;
-    for (const char c : line) {
+    const std::string text = line.substr(0, line.find_last_not_of(' ') + 1);
+    for (const char c : text) {
         std::string& field = fields.back();
+        const bool isGap = c == ' ' && field.ends_with(' ') && !Trim(field).empty();
         const bool belongsToFuture = c == ';' && GoesOnBehindSemicolon(field);
         depth += (c == '(') - (c == ')');
         if (c == '"')
             quoted = !quoted;
-        else if (quoted || depth > 0 || belongsToFuture || std::string_view(",;|\t").find(c) == std::string_view::npos)
+        else if (quoted || depth > 0 || belongsToFuture || (!isGap && std::string_view(",;|\t").find(c) == std::string_view::npos))
             field += c;
         else
             fields.emplace_back();

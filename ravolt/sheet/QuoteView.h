@@ -134,6 +134,7 @@ private:
     void OnTitle();
     void InsertColumn(int column);
     void EditSortOrder(FieldId field);
+    void EditMeantPosition();
     void EditPosition(FieldId focus);
     void EditRowColors();
     void ReportSymbol(bool all);

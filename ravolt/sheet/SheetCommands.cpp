@@ -51,7 +51,7 @@ void EQuoteView::BindCommands() {
 
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
     Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote() || m_rows.At(CursorLine())->Kind() == QuoteRowKind::Divider; });
-    Bind(ID_EDIT_POSITION, [this] { ChooseTyped(), EditPosition(Field::None); }, [=] { return meantQuote() && meantQuote()->MayEditPosition(); });
+    Bind(ID_EDIT_POSITION, [this] { EditMeantPosition(); }, [=] { return meantQuote() && meantQuote()->MayEditPosition(); });
     Bind(ID_EDIT_COMMENT, [this] { ChooseTyped(), BeginCommentEdit(FirstCommentColumn()); }, [this] { return m_rows.At(MeantLine()) && FirstCommentColumn() >= 0; });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=] { return hasRow() && IsCommentField(clickedField()); });
     Bind(ID_ROW_ADD_ALERT, [=, this] { ChooseTyped(), AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [=] { return CanAddAlertForCell(meantQuote()); });
@@ -185,6 +185,15 @@ int EQuoteView::MeantLine() const { return IsRowMeant() ? CursorLine() : LineOfS
 void EQuoteView::ChooseTyped() {
     if (!IsRowMeant()) SetCursorLine(MeantLine());
     SetFocus(); // as behind a new row
+}
+
+// Who enters one stock with its position after the other goes on at the free line.
+void EQuoteView::EditMeantPosition() {
+    const int line = CursorLine();
+    const bool isFree = !m_rows.At(line);
+    ChooseTyped();
+    EditPosition(Field::None);
+    if (isFree) SetCursorLine(line);
 }
 
 void EQuoteView::EditPosition(FieldId focus) {

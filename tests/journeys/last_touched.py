@@ -101,3 +101,16 @@ with Desk() as desk:
     desk.menu("Quote Sheet", "Edit", "Position")
     desk.gets_keys("Position")
     desk.sees("300", inside="Position")
+
+    # One stock with its position after the other.
+    desk.press("Escape")
+    desk.click("Watch List")
+    desk.press("End", "Down")
+    desk.type("KO\n")
+    desk.sees("KO", inside="Watch List")
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.type("50\t60\n")
+    desk.sees_no("Use Bid*")
+    desk.type("PEP\n")
+    desk.sees("PEP", inside="Watch List")

@@ -155,6 +155,7 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
         {{"aapl;orcl,", "NYSE:F"}, {"aapl", "orcl", "NYSE:F"}, {}},
         {{"IBM", "", "#Oil, gas", "XYZ AH"}, {"IBM", "", "#Oil, gas", "XYZ AH"}, {}},
         {{"IBM\tINTERNATIONAL\t100", "F\tFORD\t200"}, {"IBM", "F"}, {"INTERNATIONAL", "100", "FORD", "200"}},
+        {{"XYZ       40.11  965.20K  ", "IBM Corp  106.66  1.1M"}, {"XYZ"}, {"40.11", "965.20K", "IBM Corp", "106.66", "1.1M"}},
         {{"1,\"Ford, Inc.\",F,NYSE", "2,Apple Inc.,AAPL,NYSE"}, {"F", "AAPL"}, {"1", "Ford, Inc.", "NYSE", "2", "Apple Inc.", "NYSE"}},
         {{"Name\tSymbol", "IBM\tBIGBLU"}, {"BIGBLU"}, {"Name", "Symbol", "IBM"}},
         {{"(IBM,XYZ), %ES;5e"}, {"(IBM,XYZ)", "%ES;5e"}, {}},
