@@ -60,6 +60,7 @@ void WriteBlock(StreamData& stream, std::span<const CAlarmSymbol* const> symbols
         if (seen) continue;
         stream.PutLong(0); // whoever reads the alerts looks for one more, and skips what is there instead
         stream.PutString(symbol->m_strContract);
+        stream.PutString(symbol->m_strTitle); // one whose alerts have all fired has no quote that would tell it
     }
 }
 
@@ -127,7 +128,10 @@ bool ReadBlock(StreamData& stream, std::vector<StoredAlarmSymbol>& symbols, bool
                    if (alarm) symbol.alarms.push_back(*alarm);
                    return alarm.has_value();
                });
-               if (!seen) symbol.contract = stream.GetString();
+               if (!seen) {
+                   symbol.contract = stream.GetString();
+                   symbol.title = stream.GetString();
+               }
                symbols.push_back(std::move(symbol));
                return whole;
            });

@@ -247,6 +247,15 @@ TEST_F(Alarms, OutlastACrashInEachState) {
     pArkwellClient->DeleteSnapshotSet(window);
 }
 
+TEST_F(Alarms, KeepTheNameOfTheirCompanyInEachState) {
+    for (const AlarmState state : {kPending, kFired, kSeen}) {
+        CAlarmSymbol symbol{"XYZ", "XYZ Corporation"};
+        symbol.m_alarms.emplace(1, CAlarm{.m_state = state});
+        ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&symbol}));
+        EXPECT_EQ(ReadAlarmFile(path).symbols.at(0).title, symbol.m_strTitle) << int(state);
+    }
+}
+
 TEST_F(Alarms, ExpireByTheirDaysButNeverUnseen) {
     const ETime now = pArkwellClient->GetServerETime(), yesterday = now - ETime::kDay;
     CAlarmSymbol symbol{"XYZ"};
