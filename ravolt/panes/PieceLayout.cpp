@@ -73,26 +73,45 @@ void PieceLayout::AddLevel() {
     if (endless) end.x = std::max(edge, m_a.x);
     if (m_a.x < edge) end.x = std::min(end.x, edge);
     AddSegment(m_a, end);
+    const int reach = 2 * m_axes.TextAscent() + m_line.width;
+    if (!m_figures.IsNear({double(m_axes.Rect().left), m_a.y}, 0, reach)) return;
     if (m_line.kind != CChartLine::kLabelledLevel) return AddLevelLabel(end.x);
 
     constexpr int kBeside = 5;
     const double left = std::min(m_a.x, end.x), right = std::max(m_a.x, end.x), y = m_a.y;
-    AddLabel(m_first.GetLabelCode(CChartLine::kCodeE), {left, y - m_half}, kAfter, kBefore, kRight);
-    AddLabel(m_first.GetLabelCode(CChartLine::kCodeD), {left - m_half - kBeside, y}, kBefore, kAround, kLeft);
+    const int above = m_first.GetLabelCode(CChartLine::kCodeE), before = m_first.GetLabelCode(CChartLine::kCodeD);
+    const auto width = [&](int code) { return m_axes.TextExtent(LabelText(code)).cx; };
+    if (above) AddLabel(above, {InView(left, right, width(above)), y - m_half}, kAfter, kBefore, kRight);
+    if (before) { // without room beside the level it stands on it
+        const double wanted = left - m_half - kBeside - width(before), place = InView(wanted, right, width(before));
+        if (place == wanted)
+            AddLabel(before, {left - m_half - kBeside, y}, kBefore, kAround, kLeft);
+        else
+            AddLabel(before, {std::max(left, place), y - m_half}, kAfter, kBefore, kRight);
+    }
     AddLabel(m_first.GetLabelCode(CChartLine::kCodeB), {right + m_half + kBeside, y}, kAfter, kAround, kRight);
     AddLabel(m_first.GetLabelCode(CChartLine::kCodeC), {right, y - m_half}, kBefore, kBefore, kLeft);
+}
+
+// A label at the left end of a level that began before the pane stays at the pane's edge, and leaves with the level's other end.
+double PieceLayout::InView(double left, double levelEnd, int width) {
+    const int first = m_axes.Rect().left, last = m_axes.Sheet().right - m_axes.Rect().Width(); // where the edge comes to lie on this sheet
+    if (left >= last || levelEnd <= first) return left;
+    m_figures.FollowView();
+    return std::max(left, std::min<double>(first - m_axes.SheetShift(), levelEnd - width));
 }
 
 // It stands on the level and is no longer than that. Where the pane's edge would cut it, as after a move to the newest bar, it moves left.
 void PieceLayout::AddLevelLabel(double end) {
     const bool price = m_line.Has(CChartLine::kPriceLabel), percent = m_line.Has(CChartLine::kPercentLabel);
     const bool atRight = m_line.Has(CChartLine::kOtherSide);
-    const double left = std::min(m_a.x, end), right = std::max(m_a.x, end);
-    const Place base{atRight ? right - m_line.width : left + m_line.width + 1, m_a.y - m_half - kGap};
-    if (!(price || percent) || !m_figures.IsNear(base, kLongestLabel, m_axes.TextAscent())) return;
+    if (!price && !percent) return;
+    const double left = std::min(m_a.x, end), right = std::max(m_a.x, end), start = left + m_line.width + 1;
+    const Place base{atRight ? right - m_line.width : InView(start, right, 0), m_a.y - m_half - kGap};
+    if (!m_figures.IsNear(base, kLongestLabel, m_axes.TextAscent())) return;
     std::string text = LabelText(!price ? kPercent : percent ? kValueAndPercent : kValue);
     const CSize size = m_axes.TextExtent(text);
-    const CPoint wanted = ToPixel({base.x - (atRight ? size.cx : 0), base.y - m_axes.TextAscent()});
+    const CPoint wanted = ToPixel({atRight ? base.x - size.cx : InView(start, right, size.cx), base.y - m_axes.TextAscent()});
     std::optional<CRect> place = FreePlace({wanted, size}, atRight ? kLeft : kRight, 0);
     const int paneRight = m_axes.Rect().right, edge = paneRight - m_axes.SheetShift(); // the shift is never positive
     bool cut = false;

@@ -22,6 +22,7 @@ private:
     void AddEndlessLine();
     void AddLevel();
     bool HasLabelAtEnd() const;
+    double InView(double left, double levelEnd, int width);
     void AddLevelLabel(double right);
     void AddTimeLine();
     void AddEllipse();

@@ -146,6 +146,29 @@ TEST_F(Drawings, LabelsOfCloseLevelsAtTheNewestBarStayNearThem) {
     for (const auto& text : texts) EXPECT_GE(text.box.left, edge - 2 * Axes().TextExtent(text.text).cx) << text.text;
 }
 
+TEST_F(Drawings, LevelsThatBeganBeforeThePaneAreLabelledAtItsEdge) {
+    const CRect pane = Axes().Rect();
+    const BarIndex first = Axes().BarAt(pane.left);
+    const double low = Axes().AnchorAt({pane.left, pane.bottom - 60})->pr, high = Axes().AnchorAt({pane.left, pane.top + 60})->pr;
+    const std::pair<UINT, std::vector<BarAndPrice>> cases[] = {
+        {ID_TOOL_RETRACEMENT, {{first - 100, low}, {first - 10, high}}},
+        {ID_TOOL_PROJECTION, {{first - 100, low}, {first - 50, (low + high) / 2}, {first - 10, low}}},
+        {ID_TOOL_EXTENSION, {{first - 100, low}, {first - 10, high}, {first + 80, low}}}};
+    for (const auto& [tool, points] : cases) {
+        const CLine& levels = Make(tool, points);
+        for (const int scrolled : {0, 3, -5}) {
+            view->ScrollAndRefresh(scrolled);
+            const auto& texts = levels.Layout(Axes()).Texts();
+            EXPECT_GT(texts.size(), 2u) << tool;
+            for (const auto& text : texts) {
+                EXPECT_GE(text.box.left, pane.left) << tool << " " << text.text;
+                EXPECT_EQ(text.box.Width(), Axes().TextExtent(text.text).cx) << tool << " " << text.text;
+            }
+            EXPECT_TRUE(ShowsNoTraces()) << tool << " " << scrolled;
+        }
+    }
+}
+
 TEST_F(Drawings, LevelsOfBondsAreLabelledIn32nds) {
     constexpr uint8_t k32nds = 5;
     ScriptedRecords& bonds = AddSeries(5 * ETime::kMinute, 127);
