@@ -108,7 +108,8 @@ ChartCommands::ChartCommands(EChartView& view) : ChartPart(view) {
 
     OnCommand(ID_REMEMBER_VSCALE, &ChartCommands::OnRememberVScale); // in place of the table's
     Bind(ID_CHART_ADD_ALERT, [this] {
-        if (const TRecSetCurve* curve = m_view.GetCurve(0)) curve->AddAlert(std::nullopt);
+        const TRecSetCurve* curve = m_view.m_expression.IsPending() ? nullptr : m_view.GetCurve(0);
+        if (!curve || !curve->AddAlert(std::nullopt)) Frame().PostToFrame(WM_COMMAND, ID_ADD_ALERT); // its bars are on their way
     });
     Bind(ID_EXPORT_DATA, [this] {
         const TRecordSet* set = m_view.GetMainRecordSet();

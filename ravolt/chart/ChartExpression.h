@@ -22,6 +22,7 @@ public:
     void OnFilter();
     bool LeavesOutTrades() const; // from a chart of ticks
 
+    bool IsPending() const { return !m_pending.Text().empty(); }
     std::string Asked() const;                               // the pending one, else that of the bars, as the service writes it
     std::string Kept() const;                                // the same as the user knows it
     std::string Shown() const;                               // that of the bars, as the user knows it

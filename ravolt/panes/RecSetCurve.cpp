@@ -180,8 +180,10 @@ std::optional<AlarmPreset> TRecSetCurve::AlertAt(std::optional<double> price) co
     return preset;
 }
 
-void TRecSetCurve::AddAlert(std::optional<double> price) const {
-    if (const auto preset = AlertAt(price)) Frame().AskNewAlarm(*preset);
+bool TRecSetCurve::AddAlert(std::optional<double> price) const {
+    const auto preset = AlertAt(price);
+    if (preset) Frame().AskNewAlarm(*preset);
+    return preset.has_value();
 }
 
 int TRecSetCurve::AddAlerts(const std::vector<double>& prices) const {

@@ -52,7 +52,7 @@ public:
     void SetNRecs(int32_t count);
 
     // For the curve's symbol, at the last price when none is given. A dialog may outlast the curve, so the caller touches it no more.
-    void AddAlert(std::optional<double> price) const;
+    bool AddAlert(std::optional<double> price) const;
     int AddAlerts(const std::vector<double>& prices) const; // without the dialog; answers how many there are
 
     bool m_bTick = false; // ticks, not bars

@@ -169,6 +169,12 @@ TEST_P(EveryTool, IsDraggedByItsPointsAndAsAWhole) {
     ASSERT_EQ(Count(), 1u);
     ExpectAt(line, 0, first + CSize{-40, -20});
     EXPECT_TRUE(ShowsNoTraces());
+
+    Command(ID_HIT_LINE_CLONE);
+    MoveNow(spot + CSize{40, 0});
+    Lines().SelectLineGroup("IBM,5"); // he types another symbol instead of the last click
+    Lines().SelectLineGroup("NYSE:XYZ,5");
+    EXPECT_EQ(Count(), 2u);
 }
 
 TEST_P(EveryTool, KeepsWhatItsDialogIsTold) {
