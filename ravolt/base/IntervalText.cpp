@@ -13,6 +13,12 @@ bool IsIntervalText(const std::string& text) {
                                [&](const char* interval) { return !IsDigit(*interval) && Upper(interval).starts_with(word); });
 }
 
+// Who means months types one letter, or the word.
+bool IsRatherSymbol(const std::string& text) {
+    constexpr size_t kPartOfWord = 4;
+    return text.size() > 1 && text.size() < kPartOfWord && std::ranges::all_of(text, IsLetter);
+}
+
 bool HasTimeUnit(const std::string& text) {
     constexpr const char* kUnits[] = {"SECONDS", "SECS", "MINUTES", "MINS", "HOURS", "HRS", "DAYS", "WEEKS", "WKS", "MONTHS"};
     const size_t end = std::min(text.find_first_not_of("0123456789"), text.size());

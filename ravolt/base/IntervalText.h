@@ -6,5 +6,6 @@ constexpr const char* kUsualIntervals[] = {"1",  "2",     "3",      "4",       "
                                            "60", "Daily", "Weekly", "Monthly", "Quarterly", "Yearly", "Tick"};
 
 bool IsIntervalText(const std::string& text);         // also one that isn't written yet
+bool IsRatherSymbol(const std::string& text);         // though an interval begins so: MO and TI are stocks
 bool HasTimeUnit(const std::string& text);            // "1h" and "5min", which no interval is
 std::string IntervalRefusal(const std::string& text); // why no bars can have it; empty when they can

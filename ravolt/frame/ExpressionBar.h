@@ -71,6 +71,7 @@ private:
 
     void OnSymbolChanged();
     void OnIntervalChanged();
+    void TakeIntervalAsSymbol(const std::string& text);
     void WriteSymbol(const std::string& text); // in its box, and the keys go on there
     void OnFocusLeft();
     void OnIntervalFocused();

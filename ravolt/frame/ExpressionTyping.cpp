@@ -108,6 +108,13 @@ void ExpressionBar::WriteSymbol(const std::string& text) {
     OnSymbolChanged(); // a comma may stand behind it: T and W are stocks, too
 }
 
+void ExpressionBar::TakeIntervalAsSymbol(const std::string& text) {
+    const bool takesSymbol = SymbolBox()->IsWindowEnabled();
+    IntervalBox()->SetWindowText(takesSymbol ? m_strToolbarInterval : "");
+    m_typed.interval = false;
+    if (takesSymbol) WriteSymbol(text);
+}
+
 // What is no interval was meant as a symbol, unless a comma stands before it.
 void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
@@ -148,12 +155,7 @@ void ExpressionBar::OnIntervalChanged() {
     }
     if (!begins && HasTimeUnit(text)) return; // Enter refuses it, unless it goes on as a symbol: "1M", "1MCD"
     if (!behindComma && !IsIntervalText(text)) {
-        text = typed;
-        if (begins) text = WithoutOldInterval(text, intervalBox);
-        const bool takesSymbol = symbolBox.IsWindowEnabled();
-        intervalBox.SetWindowText(takesSymbol ? m_strToolbarInterval : "");
-        m_typed.interval = false;
-        if (takesSymbol) WriteSymbol(text);
+        TakeIntervalAsSymbol(begins ? WithoutOldInterval(typed, intervalBox) : typed);
         text = intervalBox.GetWindowText();
     }
     RefreshWholeDay(text);

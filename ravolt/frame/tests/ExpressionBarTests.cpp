@@ -106,6 +106,14 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     EXPECT_EQ(frame.Text(kSymbol), "x");
     EXPECT_EQ(frame.Text(kInterval), "5");
 
+    for (const auto& [typed, symbol, interval] : {std::tuple("mo", "MO", "5"), {"M", "IBM", "M"}, {"month", "IBM", "month"}}) {
+        frame.bar.Show("IBM,5", {.apply = true});
+        frame.Type(kInterval, typed);
+        frame.bar.Apply();
+        EXPECT_EQ(frame.Text(kSymbol), symbol);
+        EXPECT_EQ(frame.Text(kInterval), interval);
+    }
+
     frame.bar.Show("IBM,5", {.apply = true});
     frame.bar.IntervalBox()->SetWindowText("5x"); // an arrow key had taken the selection away
     frame.bar.IntervalBox()->SetEditSel(2, 2);
