@@ -114,3 +114,10 @@ with Desk() as desk:
     desk.sees_no("Use Bid*")
     desk.type("PEP\n")
     desk.sees("PEP", inside="Watch List")
+
+    # A symbol that is typed with a menu open chooses there, and asks before it takes a row.
+    desk.click("PEP", inside="Watch List", button=3)
+    desk.sees("Delete*", kind="item")
+    desk.type("DR")
+    desk.answer("Delete *PEP?", "n")
+    desk.sees("PEP", inside="Watch List")

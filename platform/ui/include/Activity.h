@@ -20,4 +20,6 @@ CWnd* PressedWindow(); // by that; null in a menu, and when it has gone since
 void NotePress();      // a dialog opens unasked: the user has to see it first
 constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest
 bool IsMenuOpen();
-bool IsMouseMoving(); // or was a moment ago: a click may follow
+void NoteMenuLetter();
+bool IsByMenuLetter(); // the present command: a symbol that was typed with a menu open may have chosen it
+bool IsMouseMoving();  // or was a moment ago: a click may follow

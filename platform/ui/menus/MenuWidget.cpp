@@ -112,6 +112,7 @@ void MenuWidget::keyPressEvent(QKeyEvent* event) {
     m_greyClicked &= !event->text().isEmpty() && event->key() != Qt::Key_Escape; // by an arrow he goes on to another item
     if (m_greyClicked) return MessageBeep();                                     // it was meant for what is grey
     const bool letter = event->text().size() == 1 && event->text()[0].isLetterOrNumber() && !(event->modifiers() & ~Qt::ShiftModifier);
+    if (letter) NoteMenuLetter();
     const QList<QAction*> items = letter ? BeginningWith(event->text()) : QList<QAction*>();
     if (items.isEmpty()) {
         const QPointer<QMenuBar> bar = qobject_cast<QMenuBar*>(parentWidget());

@@ -626,6 +626,12 @@ bool IsMouseMoving() {
     constexpr uint64_t kRest = 300; // ms
     return TickCount64() - s_lastMove < kRest;
 }
+static uint64_t s_menuLetter = 0;
+void NoteMenuLetter() { s_menuLetter = TickCount64(); }
+bool IsByMenuLetter() {
+    constexpr uint64_t kOnItsWay = 500; // ms
+    return s_menuLetter && TickCount64() - s_menuLetter < kOnItsWay;
+}
 bool IsMenuOpen() { return QApplication::activePopupWidget(); }
 
 // The release may still be on its way to the menu's window, and would be lost with that.
