@@ -75,9 +75,15 @@ void AlarmTree::OnChar(UINT character, UINT repeat, UINT flags) {
 bool AlarmTree::HasJustTyped() const { return m_symbolEntered && TickCount64() - m_symbolEntered < kSettledPause; }
 
 void AlarmTree::OnKeyDown(UINT key, UINT repeat, UINT flags) {
-    m_symbolEntered = 0;
+    m_symbolEntered = m_seenAt = 0;
     if (key != VK_DELETE) m_touch.Note();
     CTreeCtrl::OnKeyDown(key, repeat, flags);
+}
+
+// He has moved the rows himself, and clicks what stands there now.
+BOOL AlarmTree::OnMouseWheel(UINT flags, short delta, CPoint screen) {
+    m_seenAt = 0;
+    return CTreeCtrl::OnMouseWheel(flags, delta, screen);
 }
 
 void AlarmTree::InsertAll() {
@@ -214,6 +220,7 @@ HTREEITEM AlarmTree::Meant(CPoint client) const {
 void AlarmTree::OnLButtonDown(UINT flags, CPoint point) {
     m_symbolEntered = 0;
     m_touch.Note();
+    m_toSelect = 0; // he has chosen since
     const HTREEITEM meant = Meant(point);
     m_clicked = AlarmOf(meant ? meant : HitTest(point));
     if (!meant) return CTreeCtrl::OnLButtonDown(flags, point);

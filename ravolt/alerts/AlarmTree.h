@@ -27,6 +27,7 @@ protected:
     void OnSysColorChange() override;
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
+    BOOL OnMouseWheel(UINT flags, short delta, CPoint screen) override;
     void OnLButtonDown(UINT flags, CPoint point) override;
     void OnLButtonDblClk(UINT flags, CPoint point) override;
 

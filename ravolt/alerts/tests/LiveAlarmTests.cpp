@@ -361,6 +361,22 @@ TEST_F(LiveAlarms, ThoseInViewStayThereWhileOthersFire) {
     EXPECT_EQ(after.top, before.top);
 }
 
+TEST_F(LiveAlarms, AClickBehindTheWheelMeansWhatStandsThereNow) {
+    std::vector<AlarmId> alarms;
+    for (int target = 1; target <= 40; ++target)
+        alarms.push_back(Manager().AddAlarm("IBM", Unseen(AlarmAt(kAtOrBelow, Format("%d", target).c_str()))));
+    live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    EndTurn();
+    Manager().Trigger(alarms[0]);
+    ASSERT_TRUE(Wait([&] { return Manager().Fired().size() == 1; }));
+    Tree().SendMessage(WM_MOUSEWHEEL, MAKELONG(0, WORD(-120)), 0);
+    const HTREEITEM seen = Tree().ItemOf(alarms.back());
+    Tree().EnsureVisible(seen);
+    CRect row;
+    ASSERT_TRUE(Tree().GetItemRect(seen, row, FALSE));
+    EXPECT_EQ(Tree().Meant(row.CenterPoint()), nullptr) << "nothing else";
+}
+
 TEST_F(LiveAlarms, TheSecondOfTwoClicksOpensTheOneThatTheFirstHasChosen) {
     std::vector<AlarmId> alarms;
     for (int target = 1; target <= 40; ++target)
