@@ -473,6 +473,7 @@ int SuiteStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWid
     case SH_ComboBox_AllowWheelScrolling: case SH_DialogButtonBox_ButtonsHaveIcons: case SH_ComboBox_Popup: case SH_EtchDisabledText:
     case SH_DrawMenuBarSeparator: case SH_UnderlineShortcut: case SH_MessageBox_CenterButtons: case SH_TabBar_PreferNoArrows: return hint == SH_UnderlineShortcut;
     case SH_ScrollBar_LeftClickAbsolutePosition: return 0;
+    case SH_MenuBar_AltKeyNavigation: return 0; // a tap on Alt is a slip beside the space bar, and the next symbol would choose commands
     case SH_Menu_SubMenuPopupDelay: return 150;
     case SH_ToolTip_WakeUpDelay:
         if (const QVariant delay = widget ? widget->property("tipDelay") : QVariant(); delay.isValid()) return delay.toInt();

@@ -185,11 +185,8 @@ public:
             return false;
         case QEvent::KeyPress:
         case QEvent::KeyRelease: return object->isWidgetType() && Key(static_cast<QWidget*>(object), static_cast<QKeyEvent*>(event));
-        case QEvent::ShortcutOverride: // keys come as keys: accelerators and mnemonics are the windows' own business. A lone Alt is the
-                                       // menu bar's
-            if (!object->isWidgetType() || !WindowPeer::Of(static_cast<QWidget*>(object))
-                || static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt)
-                return false;
+        case QEvent::ShortcutOverride: // keys come as keys: accelerators and mnemonics are the windows' own business
+            if (!object->isWidgetType() || !WindowPeer::Of(static_cast<QWidget*>(object))) return false;
             event->accept();
             return true;
         case QEvent::ContextMenu:
