@@ -18,6 +18,7 @@ BOOL EDocument::OnOpenDocument(const std::string& expression) {
 }
 
 BOOL EDocument::CanCloseFrame(CFrameWnd* frame) {
+    Frame().LeaveField(); // behind No the next symbol would go into it
     const std::string entries = NameEntries();
     if (!entries.empty()
         && Views().front()->MessageBox(Format("This %s. Close it?", entries), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES)

@@ -247,6 +247,8 @@ BOOL CMainFrame::PreTranslateMessage(MSG& message) {
         return TRUE;
     }
     const CWnd* target = FromWindowHandle(message.hwnd);
+    if (message.message == WM_KEYDOWN && message.wParam == VK_F1 && LeaveField())
+        return OnKeyDown(VK_F1, 1, 0), TRUE; // the help takes the keys
     const bool isInView =
         m_wndMDIClient.IsChild(target) && !dynamic_cast<const CChildFrame*>(target); // a minimised one's frame has the keys
     if (message.message != WM_KEYDOWN || isInView) return FALSE;

@@ -7,7 +7,7 @@ with Desk() as desk:
         return desk.sees("Comment", kind="text", inside="Watch List").middle[0], desk.sees(symbol, kind="text", inside="Watch List").middle[1]
 
     def comments():
-        return {text.text for text in desk.find(kind="text", inside="Watch List")} & {"sell half at 44.60", "wait", "no", "dip", "above 110"}
+        return {text.text for text in desk.find(kind="text", inside="Watch List")} & {"sell half at 44.60", "wait", "no", "dip", "thin", "above 110"}
 
     desk.click("Net%", inside="Watch List", button=3)
     desk.menu("Instrument", "Comment (Com)")
@@ -18,10 +18,17 @@ with Desk() as desk:
         desk.type("QQQ\n")
         desk.sees("*QQQ,5 --*")
 
+    def call_off_closing():
+        desk.press("ctrl+F4")
+        desk.answer("This quote sheet holds comments*", "n")
+        desk.type("XYZ\n")
+        desk.sees("*XYZ,5 --*")
+
     for symbol, text, then in [("MSFT", "sell half at 44.60", lambda: desk.click("IBM", inside="Watch List")),
                                ("XYZ", "no", lambda: desk.press("Escape")),
                                ("ABC", "wait", lambda: desk.click("*,5 --*")),
                                ("BUSY", "dip", turn_to_an_alert),
+                               ("WIDE", "thin", call_off_closing),
                                ("IBM", "above 110", lambda: desk.press("ctrl+s"))]:
         desk.click(cell(symbol), times=2)
         desk.sees(kind="Edit", inside="Watch List")
@@ -34,6 +41,6 @@ with Desk() as desk:
     desk.sees("Ravolt * - 'Welcome To Ravolt Plus 6.0'")
     desk.end()
     desk.start()
-    kept = {"sell half at 44.60", "wait", "dip", "above 110"}
+    kept = {"sell half at 44.60", "wait", "dip", "thin", "above 110"}
     desk.until(lambda: comments() == kept, "the comments that were written")
     desk.sees("GOOG", inside="Watch List")
