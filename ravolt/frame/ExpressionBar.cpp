@@ -297,8 +297,9 @@ void ExpressionBar::Apply() {
     m_lookup.Forget();
     TellViews(toldNow, [&](CQView& view) { view.FollowExpression(told); });
     if (someWait) TellInterval(text);
-    if (auto* rows = dynamic_cast<GridView*>(Frame().GetTopView()); std::exchange(m_typedElsewhere, false) && rows)
-        rows->ChosenHasLeft(); // his next Delete may be meant for the list in which he was
+    const bool wasElsewhere = std::exchange(m_typedElsewhere, false) || (isTyped && !typed.symbol);
+    if (auto* rows = dynamic_cast<GridView*>(Frame().GetTopView()); wasElsewhere && rows)
+        rows->ChosenHasLeft(); // his next Delete may be meant for the list in which he was, or for a chart whose interval he has typed
     if (!m_windowsMayOpen) {   // they have their own intervals, unless he has typed one
         const bool hasInterval = (typed.interval && !endsWithComma) || FindTopLevelComma(m_forFirstWindows) != text.npos;
         m_forFirstWindows = hasInterval ? text : text.substr(0, FindTopLevelComma(text));
