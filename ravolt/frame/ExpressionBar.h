@@ -119,9 +119,10 @@ private:
     bool m_requesting = false;
     bool m_isReturning = false, m_hasReturned = false; // and no window was clicked since
     bool m_windowsMayOpen = false, m_goesOnTyping = false;
-    bool m_hasChosen = false;      // a symbol, since its list opened
-    bool m_typedElsewhere = false; // into the alert list, or another window of its own
-    HWND m_returnTo = 0;           // the window in which he typed, when it takes the keys back
-    std::string m_forFirstWindows; // applied before they may
+    bool m_hasChosen = false;          // a symbol, since its list opened
+    bool m_hasClickedInterval = false; // before he typed there
+    bool m_typedElsewhere = false;     // into the alert list, or another window of its own
+    HWND m_returnTo = 0;               // the window in which he typed, when it takes the keys back
+    std::string m_forFirstWindows;     // applied before they may
     PendingExpression m_lookup{[this] { TellInterval(std::string(m_lookup.Text())); }};
 };

@@ -119,6 +119,7 @@ void ExpressionBar::TakeIntervalAsSymbol(const std::string& text) {
 void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
     const bool begins = !IsWriting(), behindComma = m_phase >= Phase::Comma;
+    if (begins) m_hasClickedInterval = m_phase == Phase::Clicked;
     Enter(behindComma ? Phase::BehindComma : Phase::Interval);
     const std::string typed = TypedText(intervalBox);
     m_typed.interval = !typed.empty();

@@ -1,5 +1,6 @@
 // Keys and the mouse in the grid: the header, the editor, dragging and dropping.
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Services.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/Tip.h"
 #include "ravolt/base/FrameCalls.h"
@@ -69,6 +70,8 @@ void GridView::EndEdit() {
 // ---- The mouse
 
 void GridView::OnLButtonDown(UINT, CPoint point) {
+    constexpr uint64_t kOnItsWay = 300; // ms
+    if (m_rowMoved > m_pointerMoved && TickCount64() - m_rowMoved < kOnItsWay && point == m_pointer) return MessageBeep();
     EndEdit();
     m_menuPlace.reset();
     m_hoveredColumn = -1;
@@ -100,6 +103,12 @@ void GridView::OnMouseMove(UINT flags, CPoint point) {
 }
 
 bool GridView::IsAimedAt() const { return TickCount64() - m_pointerMoved < kAimMs; }
+
+void GridView::SortAgain(const std::function<void()>& sort) {
+    const std::string before = DragText(LineAt(m_pointer.y));
+    sort();
+    if (DragText(LineAt(m_pointer.y)) != before) m_rowMoved = TickCount64();
+}
 
 void GridView::DragHeader(int x) {
     HeaderDrag& drag = *m_headerDrag;

@@ -129,9 +129,10 @@ protected:
     bool HasTurnedElsewhere() const;
     void DeleteColumn(int column, const std::string& row); // asks who has chosen that row since he last changed the columns: he may mean it
 
-    virtual void OnColumnsChanged() {} // their order, fields or widths
-    virtual void OnLookChanged() {}    // font or grid lines
-    bool IsAimedAt() const;            // the mouse moves over the lines, or did so just now; a click may follow
+    virtual void OnColumnsChanged() {}                 // their order, fields or widths
+    virtual void OnLookChanged() {}                    // font or grid lines
+    bool IsAimedAt() const;                            // the mouse moves over the lines, or did so just now; a click may follow
+    void SortAgain(const std::function<void()>& sort); // a click that was meant for the row which it moves away then hits none
     int HoveredColumn() const; // whose title the pointer was moved onto since the cursor last moved; -1: none, or the keys were elsewhere
     void ColumnsEdited(bool changed); // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 
@@ -277,6 +278,7 @@ private:
     int m_topAtClick = 0;          // a click on a line that was cut off scrolls, and the second of two means the same line
     CPoint m_pointer;              // over the lines
     uint64_t m_pointerMoved = 0;   // tick count
+    uint64_t m_rowMoved = 0;       // the same, of the one under it
     int m_hoveredColumn = -1, m_draggedLine = -1, m_dropLine = -1;
     int m_clickedTitle = -1, m_titleRelease = 0; // who has just sorted by it, moved or widened it means the row with his next key
     std::optional<CPoint> m_menuPlace;           // where the mouse left a title's menu

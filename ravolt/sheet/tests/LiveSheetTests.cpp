@@ -188,7 +188,12 @@ TEST_F(LiveSheet, SortedRowsTakeTheFrameAlongAndRestUnderAMovingMouse) {
         sheet->SendMessage(WM_MOUSEMOVE, 0, MAKELONG(50 + ++x % 9, sheet->CellRect(2, 0).CenterPoint().y));
         return Labels(*sheet) != aimedAt;
     }));
-    EXPECT_TRUE(PumpFor(60000, [&] { return Labels(*sheet) != aimedAt; })) << "a resting hand holds nothing up";
+    EXPECT_TRUE(PumpFor(60000, [&] { return Labels(*sheet)[2] != aimedAt[2]; })) << "a resting hand holds nothing up";
+    const auto chosen = [&] { return Labels(*sheet)[size_t(sheet->CursorLine())]; };
+    const std::string before = chosen();
+    for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP})
+        sheet->SendMessage(message, 0, MAKELONG(50 + x % 9, sheet->CellRect(2, 0).CenterPoint().y));
+    EXPECT_EQ(chosen(), before) << "the click was meant for the row that has just moved away";
 }
 
 TEST_F(LiveSheet, KeepsItselfSortedAndLosesNothingWhileMinimized) {
