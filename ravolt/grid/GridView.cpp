@@ -259,6 +259,8 @@ bool GridView::AgreesToLose(const std::string& what) {
     return MessageBox(Format("Delete %s?", what), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }
 
+bool GridView::MayLoseColumn(int column) { return !IsByMenuLetter() || AgreesToLose("the column " + ColumnTitle(column)); }
+
 bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries) {
     if (!IsCursorInSight()) return RevealCursor(m_cursorLine), false; // he hasn't chosen it anew by that
     if (m_columns.LastUsed() < 0) return false;                       // the row can't be seen

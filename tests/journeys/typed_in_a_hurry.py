@@ -59,12 +59,14 @@ with Desk() as desk:
     desk.sees("Retracement", kind="item")
     desk.press("Escape")
     desk.sees_no("Retracement", kind="item")
-    desk.press("alt")  # by mistake: the menu bar has the keys, until a click on the window's title
-    desk.until(lambda: "focus" in desk.sees(kind="QMenuBar").state, "the keys in the menu bar")
-    title = desk.sees("*MSFT,1 --*")
-    desk.click((title.left + 300, title.top + 12))
+    desk.press("alt")  # by mistake
     desk.type("5\n")
-    desk.sees(kind="EChartView", inside="*MSFT,5 --*")
+    title = desk.sees("*MSFT,5 --*")
+    desk.press("F10")
+    desk.until(lambda: "focus" in desk.sees(kind="QMenuBar").state, "the keys in the menu bar")
+    desk.click((title.left + 300, title.top + 12))
+    desk.type("10\n")
+    desk.sees(kind="EChartView", inside="*MSFT,10 --*")
     desk.type("MS")  # a click there gives up what he has begun, too
     desk.click((title.left + 400, title.top + 12))  # not on the same place, which might be a double click
     desk.type("IBM\n")

@@ -109,8 +109,9 @@ void MenuWidget::mousePressEvent(QMouseEvent* event) {
 
 // The only item that begins with the letter is chosen at once; of several, each press marks the next.
 void MenuWidget::keyPressEvent(QKeyEvent* event) {
-    m_greyClicked &= !event->text().isEmpty() && event->key() != Qt::Key_Escape; // by an arrow he goes on to another item
-    if (m_greyClicked) return MessageBeep();                                     // it was meant for what is grey
+    constexpr int kGoingOn[] = {Qt::Key_Up, Qt::Key_Down, Qt::Key_Left, Qt::Key_Right, Qt::Key_Home, Qt::Key_End, Qt::Key_Escape};
+    m_greyClicked &= !std::ranges::count(kGoingOn, event->key());
+    if (m_greyClicked) return event->text().isEmpty() ? void() : void(MessageBeep()); // it was meant for what is grey
     const bool letter = event->text().size() == 1 && event->text()[0].isLetterOrNumber() && !(event->modifiers() & ~Qt::ShiftModifier);
     if (letter) NoteMenuLetter();
     const QList<QAction*> items = letter ? BeginningWith(event->text()) : QList<QAction*>();
