@@ -1,6 +1,7 @@
 #include "ravolt/alerts/AlarmDialog.h"
 
 #include "platform/core/include/Characters.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Sounds.h"
 #include "platform/core/include/Text.h"
@@ -29,6 +30,7 @@ namespace {
 constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000, kQuoteTimer = 2, kQuoteTimerMs = 20;
 
 std::optional<CPoint> s_answeredAt; // if it was by the mouse
+uint64_t s_answerTime = 0;
 
 // Who answers one after the other means the next dialog, if it is still on its way, and nothing below.
 bool IsAtLastAnswer(CPoint mouse) {
@@ -241,7 +243,16 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
         return TRUE;
     }
     if (IsForBar(message)) return message.message == WM_CHAR && (Frame().ForwardKeyToToolbar(UINT(message.wParam)), true);
-    return TakesClick(message) || CDialog::PreTranslateMessage(message);
+    return TakesClick(message) || TakesDigit(message) || CDialog::PreTranslateMessage(message);
+}
+
+// Behind Tab the keys are on a list, which has nothing for the target's first digit.
+bool CDlgAlarmManual::TakesDigit(const MSG& message) {
+    const auto* list = message.message == WM_CHAR && IsDigit(int(message.wParam)) ? dynamic_cast<const CComboBox*>(GetFocus()) : nullptr;
+    if (!list || list->GetDroppedState() || list->FindString(-1, LetterOf(UINT(message.wParam))) >= 0) return false;
+    LeaveList();
+    GetFocus()->SendMessage(WM_CHAR, message.wParam, message.lParam);
+    return true;
 }
 
 // Beside the main window a symbol is meant for the expression bar, wherever it is typed. "R" rearms only with Alt.
@@ -427,7 +438,10 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
 
 // ---- Its end
 
+uint64_t LastAlarmAnswer() { return s_answerTime; }
+
 static void NoteAnswer() {
+    s_answerTime = TickCount64();
     const MSG& input = CurrentMessage();
     s_answeredAt = input.message == WM_LBUTTONUP ? std::optional(input.pt) : std::nullopt;
 }

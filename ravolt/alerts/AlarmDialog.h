@@ -62,6 +62,7 @@ private:
     const char* MoreOrLess() const;
     bool IsForBar(const MSG& message) const;
     bool TakesClick(const MSG& message);
+    bool TakesDigit(const MSG& message);
     bool IsWrittenHere(UINT character, const CWnd& focus) const;
     bool GoOnAt(CWnd* clicked); // true: it has taken the keys for that
     void GoToAnswer();          // the default button
@@ -114,3 +115,5 @@ private:
     UINT m_lastBox = 0;          // that had the focus
     AlarmPlace m_standing{*this};
 };
+
+uint64_t LastAlarmAnswer(); // when a dialog was answered last, as TickCount64() counts

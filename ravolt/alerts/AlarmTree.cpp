@@ -4,6 +4,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Activity.h"
+#include "ravolt/alerts/AlarmDialog.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/quotes/LastDay.h"
@@ -72,11 +73,17 @@ void AlarmTree::OnChar(UINT character, UINT repeat, UINT flags) {
         CTreeCtrl::OnChar(character, repeat, flags);
 }
 
+void AlarmTree::NoteTouch() {
+    m_touch.Note();
+    m_touchedAt = TickCount64();
+    m_symbolEntered = 0;
+}
+
 bool AlarmTree::HasJustTyped() const { return m_symbolEntered && TickCount64() - m_symbolEntered < kSettledPause; }
 
 void AlarmTree::OnKeyDown(UINT key, UINT repeat, UINT flags) {
-    m_symbolEntered = m_seenAt = 0;
-    if (key != VK_DELETE) m_touch.Note();
+    m_seenAt = 0;
+    if (key != VK_DELETE) NoteTouch();
     CTreeCtrl::OnKeyDown(key, repeat, flags);
 }
 
@@ -183,8 +190,8 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
         const HTREEITEM node = GetParentItem(ItemOf(id));
         for (const HTREEITEM above : {node, GetParentItem(node)}) Expand(above, TVE_EXPAND);
         // One that fires leaves the choice alone: the user's next key is meant for what he has chosen.
-        // So does a new one whose quote was late, if he has turned to the list since.
-        if (!before && HasTurnedElsewhere()) m_toSelect = id;
+        // So does a new one whose quote was late, if he has turned to the list since his answer.
+        if (!before && (HasTurnedElsewhere() || m_touchedAt <= LastAlarmAnswer())) m_toSelect = id;
     }
     if (before) Remove(before.mapped()); // last, so that the choice goes from the old line to the new one, and the list stays where it is
     if (aimedAt) ScrollTo(aimedAt, place.top);
@@ -218,8 +225,7 @@ HTREEITEM AlarmTree::Meant(CPoint client) const {
 }
 
 void AlarmTree::OnLButtonDown(UINT flags, CPoint point) {
-    m_symbolEntered = 0;
-    m_touch.Note();
+    NoteTouch();
     m_toSelect = 0; // he has chosen since
     const HTREEITEM meant = Meant(point);
     m_clicked = AlarmOf(meant ? meant : HitTest(point));

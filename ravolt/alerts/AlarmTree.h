@@ -18,9 +18,11 @@ public:
     std::vector<AlarmId> AlarmsUnder(HTREEITEM item) const; // an alert itself, or those of a symbol; none for a root
     HTREEITEM ItemOf(AlarmId id) const;
     HTREEITEM Meant(CPoint client) const; // by a click that was on its way when the rows moved; else null
-    void NoteTouch() { m_touch.Note(); }
-    bool HasTurnedElsewhere() const { return m_touch.IsElsewhere(*this, GetParent()); } // since he last chose something here
-    bool HasJustTyped() const;                                                          // a symbol, behind which many press Enter twice
+    void NoteTouch();
+    bool HasTurnedElsewhere() const {
+        return m_symbolEntered || m_touch.IsElsewhere(*this, GetParent());
+    }                                                      // since he last chose something here
+    bool HasJustTyped() const;                             // a symbol, behind which many press Enter twice
     void GoOnBeside(AlarmId moving) { m_moving = moving; } // the user sends it to the other branch in this turn, and stays in this one
 
 protected:
@@ -70,6 +72,7 @@ private:
     uint64_t m_seenAt = 0;
     CPoint m_mouseAtSeen; // on the screen
     LastTouch m_touch;
+    uint64_t m_touchedAt = 0;
     AlarmId m_clicked = 0;
     uint64_t m_symbolEntered = 0; // when; 0 once he has chosen something here
 };

@@ -5,6 +5,7 @@
 
 void LastTouch::Note() {
     m_presses = PressCount();
+    m_wheels = WheelCount();
     m_mouse = GetCursorPos();
 }
 
@@ -16,6 +17,7 @@ bool LastTouch::IsElsewhere(const CWnd& window, const CWnd* frame) const {
     const CWnd* pressed = PressedWindow();
     const uint32_t presses = PressCount() - m_presses;
     if (presses > 1 || (presses == 1 && !(pressed && (pressed == &window || pressed == frame)))) return true;
+    if (WheelCount() != m_wheels && WheeledWindow() != &window) return true;
     constexpr CSize kAtRest{8, 8};
     CPoint mouse = GetCursorPos();
     const auto* under = mouse.IsNear(m_mouse, kAtRest) ? nullptr : dynamic_cast<const CQView*>(WindowFromPoint(mouse));

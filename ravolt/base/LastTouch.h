@@ -6,10 +6,11 @@ class LastTouch {
 public:
     void Note();
     void Stay(const CWnd& window); // behind a press in it that chooses nothing, such as one on a scroll bar
-    // Since then he has pressed something outside the window and its frame, or his mouse has gone to what Delete would remove there.
+    // Since then he has pressed or scrolled something outside the window and its frame, or his mouse has gone to what Delete would remove
+    // there.
     bool IsElsewhere(const CWnd& window, const CWnd* frame) const;
 
 private:
-    uint32_t m_presses = 0;
+    uint32_t m_presses = 0, m_wheels = 0;
     CPoint m_mouse; // on the screen
 };

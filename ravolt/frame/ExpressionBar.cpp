@@ -256,9 +256,6 @@ static void KeepHeadlinesWindows(std::vector<CView*>& views) {
 void ExpressionBar::Apply() {
     if (Globals().m_bClientClosing) return;
     m_frame.SetNote("");
-    if (m_phase == Phase::Interval && !m_typed.symbol && !m_hasClickedInterval && SymbolBox()->IsWindowEnabled()
-        && IsRatherSymbol(IntervalText()))
-        TakeIntervalAsSymbol(IntervalText());
     const bool isTyped = IsWriting(), endsWithComma = m_phase == Phase::Comma;
     Enter(Phase::Resting);
     if (isTyped && m_typed.symbol) {

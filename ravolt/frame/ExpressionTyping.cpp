@@ -350,6 +350,8 @@ void ExpressionBar::OnEnter() {
 }
 
 void ExpressionBar::OnGo() {
+    const std::string interval = m_phase == Phase::Interval && !m_typed.symbol && !m_hasClickedInterval ? IntervalText() : "";
+    if (IsRatherSymbol(interval) && SymbolBox()->IsWindowEnabled()) TakeIntervalAsSymbol(interval);
     if (CComboBox* box = IntervalBox()) box->SetFocus();
     Apply();
     if (!m_typed.symbol) ReturnKeys(); // else it was refused

@@ -135,6 +135,7 @@ private:
     void InsertColumn(int column);
     void EditSortOrder(FieldId field);
     void EditMeantPosition();
+    void EditMeantComment();
     void EditPosition(FieldId focus);
     void EditRowColors();
     void ReportSymbol(bool all);
@@ -182,6 +183,7 @@ private:
 
     const QuoteRecord* m_added = nullptr; // stays in sight until its quote has come or another row is chosen; only compared
     int m_clickedColumn = 0;
+    int m_goesOnAt = -1; // behind a comment: the free line from which he has come
     FieldId m_editedField = Snap::Symbol;
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;

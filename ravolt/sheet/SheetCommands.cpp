@@ -52,7 +52,7 @@ void EQuoteView::BindCommands() {
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
     Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote() || m_rows.At(CursorLine())->Kind() == QuoteRowKind::Divider; });
     Bind(ID_EDIT_POSITION, [this] { EditMeantPosition(); }, [=] { return meantQuote() && meantQuote()->MayEditPosition(); });
-    Bind(ID_EDIT_COMMENT, [this] { ChooseTyped(), BeginCommentEdit(FirstCommentColumn()); }, [this] { return m_rows.At(MeantLine()) && FirstCommentColumn() >= 0; });
+    Bind(ID_EDIT_COMMENT, [this] { EditMeantComment(); }, [this] { return m_rows.At(MeantLine()) && FirstCommentColumn() >= 0; });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=] { return hasRow() && IsCommentField(clickedField()); });
     Bind(ID_ROW_ADD_ALERT, [=, this] { ChooseTyped(), AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [=] { return CanAddAlertForCell(meantQuote()); });
     Bind(ID_COLORS, [this] { OnColors(); });
@@ -194,6 +194,14 @@ void EQuoteView::EditMeantPosition() {
     ChooseTyped();
     EditPosition(Field::None);
     if (isFree) SetCursorLine(line);
+}
+
+void EQuoteView::EditMeantComment() {
+    const int line = CursorLine();
+    const bool isFree = !m_rows.At(line);
+    ChooseTyped();
+    BeginCommentEdit(FirstCommentColumn());
+    m_goesOnAt = isFree ? line : -1;
 }
 
 void EQuoteView::EditPosition(FieldId focus) {

@@ -78,6 +78,7 @@ void EQuoteView::BeginCommentEdit(int column) {
     const QuoteRecord* row = m_rows.At(CursorLine());
     if (IsEditing() || !row || !IsCommentField(m_strip.FieldAt(column))) return;
     m_editedField = m_strip.FieldAt(column);
+    m_goesOnAt = -1;
     BeginEdit(CursorLine(), column, row->GetComment(m_editedField), true);
 }
 
@@ -202,6 +203,7 @@ void EQuoteView::PasteSymbols() {
 
 void EQuoteView::OnEdited(const std::string& text, UINT key) {
     int line = WithoutGap(CursorLine());
+    if (m_editedField != Snap::Symbol && key == VK_RETURN && m_goesOnAt >= 0) return SetCursorLine(std::exchange(m_goesOnAt, -1));
     if (m_editedField == Snap::Symbol) {
         const std::optional<int> more = StoreTypedLines(text);
         if (!more) return;

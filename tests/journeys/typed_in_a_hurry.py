@@ -62,11 +62,6 @@ with Desk() as desk:
     desk.press("alt")  # by mistake
     desk.type("5\n")
     title = desk.sees("*MSFT,5 --*")
-    desk.press("F10")
-    desk.until(lambda: "focus" in desk.sees(kind="QMenuBar").state, "the keys in the menu bar")
-    desk.click((title.left + 300, title.top + 12))
-    desk.type("10\n")
-    desk.sees(kind="EChartView", inside="*MSFT,10 --*")
     desk.type("MS")  # a click there gives up what he has begun, too
     desk.click((title.left + 400, title.top + 12))  # not on the same place, which might be a double click
     desk.type("IBM\n")

@@ -17,7 +17,9 @@ uint64_t LastPress();  // of a key or a mouse button, or turn of the wheel, in a
 CPoint PressPlace();   // where on the screen a button went down last
 uint32_t PressCount(); // how often one did
 CWnd* PressedWindow(); // by that; null in a menu, and when it has gone since
-void NotePress();      // a dialog opens unasked: the user has to see it first
+uint32_t WheelCount(); // how often the wheel was turned, and over which window last
+CWnd* WheeledWindow();
+void NotePress();                        // a dialog opens unasked: the user has to see it first
 constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest
 bool IsMenuOpen();
 void NoteMenuLetter();

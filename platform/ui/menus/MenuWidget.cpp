@@ -12,6 +12,7 @@
 #include "platform/ui/window/Input.h"
 
 #include <QActionGroup>
+#include <QApplication>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMenuBar>
@@ -36,7 +37,7 @@ MenuWidget::MenuWidget(CMenu& menu, std::shared_ptr<const MenuOwner> owner, int 
 void MenuWidget::Open() {
     if (m_open) return;
     m_open = true;
-    m_greyClicked = false;
+    m_greyChosen = false;
     if (m_owner->opening) m_owner->opening();
     if (auto menu = m_menu.lock()) ::SendMessage(m_owner->window, WM_INITMENUPOPUP, WPARAM(*menu), MAKELONG(m_index, 0));
     if (auto menu = m_menu.lock())
@@ -101,18 +102,36 @@ QList<QAction*> MenuWidget::BeginningWith(const QString& letter) const {
     return found;
 }
 
+bool MenuWidget::IsForGrey(const QString& letter) const {
+    const QKeySequence key(Qt::ALT | Qt::Key(letter[0].toUpper().unicode()));
+    bool isGrey = false;
+    for (const QAction* action : actions()) {
+        const QKeySequence underlined = QKeySequence::mnemonic(action->text());
+        if (underlined != key && !(underlined.isEmpty() && action->text().startsWith(letter, Qt::CaseInsensitive))) continue;
+        if (action->isEnabled()) return false;
+        isGrey = true;
+    }
+    return isGrey;
+}
+
 void MenuWidget::mousePressEvent(QMouseEvent* event) {
     const QAction* action = actionAt(event->pos());
-    m_greyClicked = action && !action->isEnabled();
+    m_greyChosen = action && !action->isEnabled();
     QMenu::mousePressEvent(event);
 }
 
 // The only item that begins with the letter is chosen at once; of several, each press marks the next.
 void MenuWidget::keyPressEvent(QKeyEvent* event) {
     constexpr int kGoingOn[] = {Qt::Key_Up, Qt::Key_Down, Qt::Key_Left, Qt::Key_Right, Qt::Key_Home, Qt::Key_End, Qt::Key_Escape};
-    m_greyClicked &= !std::ranges::count(kGoingOn, event->key());
-    if (m_greyClicked) return event->text().isEmpty() ? void() : void(MessageBeep()); // it was meant for what is grey
+    m_greyChosen &= !std::ranges::count(kGoingOn, event->key());
     const bool letter = event->text().size() == 1 && event->text()[0].isLetterOrNumber() && !(event->modifiers() & ~Qt::ShiftModifier);
+    m_greyChosen |= letter && IsForGrey(event->text());
+    if (m_greyChosen) { // what he types was meant for that, up to Enter
+        if (!event->text().isEmpty()) MessageBeep();
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+            while (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+        return;
+    }
     if (letter) NoteMenuLetter();
     const QList<QAction*> items = letter ? BeginningWith(event->text()) : QList<QAction*>();
     if (items.isEmpty()) {

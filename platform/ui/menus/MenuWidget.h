@@ -30,6 +30,7 @@ private:
     QSize ArrangeColumns() const;
     void Hovered(QAction* action);
     QList<QAction*> BeginningWith(const QString& letter) const;
+    bool IsForGrey(const QString& letter) const; // and for no other item
 
     std::weak_ptr<CMenu*> m_menu;
     std::shared_ptr<const MenuOwner> m_owner;
@@ -38,5 +39,5 @@ private:
     std::vector<bool> m_barred;      // with a line before it
     mutable QVector<QRect> m_places; // of the items, when there are columns
     bool m_open = false;
-    bool m_greyClicked = false; // and no arrow was pressed since
+    bool m_greyChosen = false; // by a click or its letter, and no arrow was pressed since
 };

@@ -54,7 +54,8 @@ QPointer<QWindow> s_pressedAgain;             // until the press has come there
 std::vector<QPointer<QWidget>> s_closedMenus; // until no button is held
 CPoint s_pressPlace;
 ulong s_pressStamp = 0;
-uint32_t s_presses = 0;
+uint32_t s_presses = 0, s_wheels = 0;
+HWND s_wheeled = 0;
 
 // The event that a control's message stands for. Its widget gets it from the default of that message, or never.
 struct CurrentEvent {
@@ -363,6 +364,8 @@ bool InputFilter::Wheel(QWidget* widget, QWheelEvent* event) {
     m_wheelRest -= delta;
     if (!delta && !peer->HasInnerWidgets()) return true;
     const CPoint screen = ToPoint(event->globalPosition().toPoint());
+    ++s_wheels;
+    s_wheeled = peer->Handle();
     return Dispatch(*peer, widget, event, WM_MOUSEWHEEL, MAKELONG(FlagsOf(event->buttons(), event->modifiers()), WORD(delta)), Pack(screen),
                     screen);
 }
@@ -614,6 +617,8 @@ uint64_t LastPress() {
 }
 CPoint PressPlace() { return s_pressPlace; }
 uint32_t PressCount() { return s_presses; }
+uint32_t WheelCount() { return s_wheels; }
+CWnd* WheeledWindow() { return CWnd::FromWindowHandle(s_wheeled); }
 CWnd* PressedWindow() {
     const auto* widget = qobject_cast<const QWidget*>(s_pressed.data());
     WindowPeer* peer = widget ? WindowPeer::Of(widget) : nullptr;

@@ -109,7 +109,7 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     for (const auto& [typed, symbol, interval] : {std::tuple("mo", "MO", "5"), {"M", "IBM", "M"}, {"month", "IBM", "month"}}) {
         frame.bar.Show("IBM,5", {.apply = true});
         frame.Type(kInterval, typed);
-        frame.bar.Apply();
+        frame.frame->SendMessage(WM_COMMAND, IDOK); // Enter
         EXPECT_EQ(frame.Text(kSymbol), symbol);
         EXPECT_EQ(frame.Text(kInterval), interval);
     }
