@@ -253,6 +253,7 @@ void CDlgAlarmManager::OnTreeKey(NMHDR& notice, LRESULT& result) {
     const auto& stroke = static_cast<NMKEYDOWN&>(notice);
     result = stroke.wVKey == VK_DELETE;
     if (!result || stroke.flags & KF_REPEAT) return;
+    if (!m_tree->IsInSight(m_tree->GetSelectedItem())) return void(m_tree->EnsureVisible(m_tree->GetSelectedItem())); // he looks first
     const std::vector<AlarmId> ids = m_tree->AlarmsUnder(m_tree->GetSelectedItem());
     if (!MayDelete(ids, true)) return;
     m_tree->NoteTouch(); // the next ones go without a question

@@ -79,6 +79,11 @@ void AlarmTree::NoteTouch() {
     m_symbolEntered = 0;
 }
 
+bool AlarmTree::IsInSight(HTREEITEM item) const {
+    CRect row;
+    return GetItemRect(item, row, FALSE) && row.IntersectRect(row, GetClientRect());
+}
+
 bool AlarmTree::HasJustTyped() const { return m_symbolEntered && TickCount64() - m_symbolEntered < kSettledPause; }
 
 void AlarmTree::OnKeyDown(UINT key, UINT repeat, UINT flags) {

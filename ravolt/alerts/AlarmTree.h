@@ -18,6 +18,7 @@ public:
     std::vector<AlarmId> AlarmsUnder(HTREEITEM item) const; // an alert itself, or those of a symbol; none for a root
     HTREEITEM ItemOf(AlarmId id) const;
     HTREEITEM Meant(CPoint client) const; // by a click that was on its way when the rows moved; else null
+    bool IsInSight(HTREEITEM item) const;
     void NoteTouch();
     bool HasTurnedElsewhere() const {
         return m_symbolEntered || m_touch.IsElsewhere(*this, GetParent());

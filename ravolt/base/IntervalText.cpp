@@ -9,6 +9,7 @@
 bool IsIntervalText(const std::string& text) {
     if (StartsWithDigit(text)) return AllDigits(text);
     const std::string word = Upper(text);
+    if (word == "DAY") return true;
     return std::ranges::any_of(kUsualIntervals,
                                [&](const char* interval) { return !IsDigit(*interval) && Upper(interval).starts_with(word); });
 }
