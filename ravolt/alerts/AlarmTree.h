@@ -20,9 +20,8 @@ public:
     HTREEITEM Meant(CPoint client) const; // by a click that was on its way when the rows moved; else null
     bool IsInSight(HTREEITEM item) const;
     void NoteTouch();
-    bool HasTurnedElsewhere() const {
-        return m_symbolEntered || m_touch.IsElsewhere(*this, GetParent());
-    }                                                      // since he last chose something here
+    // Since he last chose something here
+    bool HasTurnedElsewhere() const { return m_symbolEntered || m_touch.IsElsewhere(*this, GetParent()); }
     bool HasJustTyped() const;                             // a symbol, behind which many press Enter twice
     void GoOnBeside(AlarmId moving) { m_moving = moving; } // the user sends it to the other branch in this turn, and stays in this one
 

@@ -49,6 +49,7 @@ bool s_keysDown[256] = {};
 uint32_t s_activity = 0;
 uint64_t s_lastPress = 0;
 uint64_t s_lastMove = 0;
+uint64_t s_menuLetter = 0;
 QPointer<QObject> s_pressed;                  // by the mouse; if it goes, nobody may hear of the button's release
 QPointer<QWindow> s_pressedAgain;             // until the press has come there
 std::vector<QPointer<QWidget>> s_closedMenus; // until no button is held
@@ -628,7 +629,6 @@ bool IsMouseMoving() {
     constexpr uint64_t kRest = 300; // ms
     return TickCount64() - s_lastMove < kRest;
 }
-static uint64_t s_menuLetter = 0;
 void NoteMenuLetter() { s_menuLetter = TickCount64(); }
 bool IsByMenuLetter() {
     constexpr uint64_t kOnItsWay = 500; // ms
