@@ -251,7 +251,7 @@ bool CDlgAlarmManual::TakesDigit(const MSG& message) {
     const auto* list = message.message == WM_CHAR && IsDigit(int(message.wParam)) ? dynamic_cast<const CComboBox*>(GetFocus()) : nullptr;
     if (!list || list->GetDroppedState() || list->FindString(-1, LetterOf(UINT(message.wParam))) >= 0) return false;
     LeaveList();
-    GetFocus()->SendMessage(WM_CHAR, message.wParam, message.lParam);
+    if (auto* target = dynamic_cast<CEdit*>(GetFocus())) target->ReplaceSel(LetterOf(UINT(message.wParam)));
     return true;
 }
 

@@ -139,7 +139,7 @@ void EQuoteView::NameSymbolAbove() {
     if (CurrentQuote()) return;
     for (int line = CursorLine() - 1; line >= 0; --line)
         if (const QuoteRecord* row = m_rows.QuoteAt(line))
-            return Frame().ShowExpressionInToolbar(row->GetExpr(), {.apply = true, .lastDay = row->StoredLastDay()});
+            return Frame().ShowExpressionInToolbar(row->GetExpr(), {.lastDay = row->StoredLastDay()});
 }
 
 void EQuoteView::ClearRow() {

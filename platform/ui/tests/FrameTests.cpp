@@ -247,7 +247,8 @@ TEST_F(Frames, TextTypedBehindAClickOnAGreyItemChoosesNoOther) {
     menu.CreatePopupMenu();
     menu.AppendMenu(MF_STRING, 1, "&Symbol");
     menu.AppendMenu(MF_STRING | MF_GRAYED, 2, "&Comment");
-    const UINT timer = SetThreadTimer(20, [] {
+    bool givesUp = false;
+    const UINT timer = SetThreadTimer(20, [&] {
         auto* popup = qobject_cast<QMenu*>(QApplication::activePopupWidget());
         if (!popup) return;
         const auto press = [popup](int key, const char* text) {
@@ -257,13 +258,16 @@ TEST_F(Frames, TextTypedBehindAClickOnAGreyItemChoosesNoOther) {
         Press(popup, popup->actionGeometry(popup->actions().back()).center());
         press(Qt::Key_S, "s");
         press(Qt::Key_Space, " ");
-        press(Qt::Key_Return, "\r");
-        press(Qt::Key_Return, "\r");
+        press(Qt::Key_Shift, "");
+        press(Qt::Key_S, "S");
         EXPECT_TRUE(popup->isVisible());
+        if (givesUp) return press(Qt::Key_Return, "\r");
         press(Qt::Key_Down, "");
         press(Qt::Key_S, "s");
     });
     EXPECT_EQ(menu.TrackPopupMenu(TPM_RETURNCMD, 10, 10, &frame), 1);
+    givesUp = true;
+    EXPECT_EQ(menu.TrackPopupMenu(TPM_RETURNCMD, 10, 10, &frame), 0);
     KillThreadTimer(timer);
 }
 
