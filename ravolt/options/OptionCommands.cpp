@@ -99,7 +99,7 @@ void EOptionView::BindRowCommands() {
     Bind(ID_CLEAR_ROW, [this] { DeleteRow(true); }, hasRow);
     Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);
     Bind(ID_EDIT_SYMBOL, [this] { EditSymbol(); }, [=, this] { return !CursorRow() || hasOption(); });
-    Bind(ID_EDIT_POSITION, [this] { EditPosition(); }, [=, this] { return hasOption() && CursorOption()->MayEditPosition(); });
+    Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, [=, this] { return hasOption() && CursorOption()->MayEditPosition(); });
     Bind(ID_EDIT_COMMENT, [=, this] { EditComment(commentColumn()); }, [=] { return canComment(commentColumn()); });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { EditComment(m_clickedColumn); }, [=, this] { return canComment(m_clickedColumn); });
     Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CursorOption(), clickedField()); }, [=, this] { return hasOption() && CanAddAlertForCell(CursorOption()); });
@@ -150,12 +150,11 @@ void EOptionView::DeleteRow(bool keepPlace) {
 }
 
 // Another symbol may take the row away while a dialog is open.
-void EOptionView::EditPosition() {
+void EOptionView::EditPosition(FieldId focus) {
     const RowHold hold(*this);
     SetCursorLine(CursorLine());
     OptionRecord* row = CursorOption();
-    const FieldId clicked = m_clickedOption == row->GetExpr() ? m_columns.FieldAt(m_clickedColumn) : FieldId(Field::None);
-    CDlgPosition dialog(*row, row->GetPosition(), clicked, this);
+    CDlgPosition dialog(*row, row->GetPosition(), focus, this);
     if (dialog.DoModal() != IDOK || CursorRow() != row) return;
     row->EnterPosition(dialog.GetPosition());
     RowsChanged();

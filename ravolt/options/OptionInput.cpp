@@ -166,14 +166,8 @@ void EOptionView::OnEdited(const std::string& text, UINT key) {
 
 // ---- The mouse. The pane sees it first.
 
-void EOptionView::NoteClick(int line, int column) {
-    const OptionRecord* row = RowAt(line, m_columns.SideAt(column));
-    m_clickedColumn = column;
-    m_clickedOption = row ? row->GetExpr() : "";
-}
-
 void EOptionView::OnLButtonDown(UINT flags, CPoint point) {
-    NoteClick(LineAt(point.y), m_columns.ColumnAt(point.x));
+    m_clickedColumn = m_columns.ColumnAt(point.x);
     if (!m_pane->HandleLButtonDown(flags, point)) GridView::OnLButtonDown(flags, point);
 }
 
@@ -218,25 +212,25 @@ void EOptionView::OnLineDoubleClick(int line, int column) {
     const FieldId field = m_columns.FieldAt(column);
     const OptionRecord* row = RowAt(line, m_columns.SideAt(column));
     if (!row || field == Field::None) return;
-    NoteClick(line, column);
+    m_clickedColumn = column;
     MoveCursor(line, m_columns.SideAt(column), row != CursorRow());
     if (IsCommentField(field))
         EditComment(column);
-    else if (IsPositionField(field))
-        SendMessage(WM_COMMAND, ID_EDIT_POSITION);
-    else
+    else if (!IsPositionField(field))
         AddAlertByDoubleClick(*this);
+    else if (row->MayEditPosition())
+        EditPosition(field);
 }
 
 void EOptionView::OnLineMenu(int line, int column, CPoint screen) {
     const RowHold hold(*this);
     MoveCursor(line, m_columns.SideAt(column), false);
-    NoteClick(line, column);
+    m_clickedColumn = column;
     if (CMenu menu; menu.LoadMenu(kOptionRowMenu)) menu.GetSubMenu(0)->TrackPopupMenu(TPM_RIGHTBUTTON, screen.x, screen.y, this);
 }
 
 void EOptionView::OnHeaderMenu(int column, CPoint screen) {
-    NoteClick(-1, column);
+    m_clickedColumn = column;
     int fields = FieldMenu::kOptionFields;
     if (m_columns.SideAt(column) != OpRecType_Shared) fields |= FieldMenu::kQuoteFields;
     if (!m_settings.IsSideBySide()) fields |= FieldMenu::kPositionFields;

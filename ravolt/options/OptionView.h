@@ -98,7 +98,6 @@ private:
     void OnMouseMove(UINT flags, CPoint point) override;
     void OnLButtonUp(UINT flags, CPoint point) override;
     void OnRButtonUp(UINT flags, CPoint point) override;
-    void NoteClick(int line, int column);
     void OnHeaderClick(int column) override;
     void OnHeaderMenu(int column, CPoint screen) override;
     void OnLineClick(int line, int column) override;
@@ -131,7 +130,7 @@ private:
     void StopSorting();
     void InsertRow(const std::string& text);
     void DeleteRow(bool keepPlace);
-    void EditPosition();
+    void EditPosition(FieldId focus);
     void EditRowColors();
     void OnChooseField(UINT id);
     void SetColumnField(int column, FieldId field);
@@ -162,7 +161,6 @@ private:
 
     bool m_keepsOrder = false; // the user has put the rows where they are, or stopped a sort
     int m_clickedColumn = 0;
-    std::string m_clickedOption; // empty behind a click on a title
     FieldId m_editedField = Snap::Symbol;
     bool m_workArmed = false, m_updateArmed = false, m_resortNeeded = false;
     int m_ticksToAnalytics = 0, m_ticks = 0;

@@ -178,24 +178,17 @@ TEST_F(Montage, TheNextUnderlyingWaitsForARowsDialog) {
     EXPECT_TRUE(PumpFor(5000, [&] { return view->Chain().Underlying().GetOpenedExpr() == "IBM"; }));
 }
 
-TEST_F(Montage, APositionBeginsWithItsSharesUnlessAnotherCellOfItsRowWasClicked) {
+TEST_F(Montage, ItsCommandBeginsAPositionWithTheShares) {
     Choose(&S::style, S::kSingle);
-    Pick(2, Field::Basis);
-    const auto first = [&] {
-        UINT control = 0;
-        drive::OnNextDialog(220, [&](CDialog& dialog) {
-            for (const UINT id : {1004, 1088})
-                if (CWnd::GetFocus() == dialog.GetDlgItem(id)) control = id;
-            drive::Click(dialog, IDCANCEL);
-        });
-        Command(ID_EDIT_POSITION);
-        return control;
-    };
-    EXPECT_EQ(first(), 1088);
-    view->SendMessage(WM_KEYDOWN, VK_SPACE);
-    EXPECT_EQ(first(), 1004) << "the next row";
-    ClickTitle(Field::Basis, OpRecType_PutCall);
-    EXPECT_EQ(first(), 1004) << "a title";
+    Pick(2, Field::Basis); // a number of contracts typed there would become the price
+    UINT first = 0;
+    drive::OnNextDialog(220, [&](CDialog& dialog) {
+        for (const UINT id : {1004, 1088})
+            if (CWnd::GetFocus() == dialog.GetDlgItem(id)) first = id;
+        drive::Click(dialog, IDCANCEL);
+    });
+    Command(ID_EDIT_POSITION);
+    EXPECT_EQ(first, 1004);
 }
 
 TEST_F(Montage, SingleTakesCommentsPositionsAndATotalWhichANewChainKeeps) {
