@@ -25,6 +25,7 @@ with Desk() as desk:
     desk.sees("*GE,15 --*")
     desk.gets_keys("Alerts*")
     desk.press("Delete")
+    desk.answer("Delete this alert[?]*", "y")
     desk.sees_no("Last * 467.00*")
 
     sheet = desk.sees("Watch List")
