@@ -246,10 +246,10 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     return TakesClick(message) || TakesDigit(message) || CDialog::PreTranslateMessage(message);
 }
 
-// Behind Tab the keys are on a list, which has nothing for the target's first digit.
+// Behind Tab the keys are on a list. A number typed there is the target, also where a field begins with its first digit.
 bool CDlgAlarmManual::TakesDigit(const MSG& message) {
     const auto* list = message.message == WM_CHAR && IsDigit(int(message.wParam)) ? dynamic_cast<const CComboBox*>(GetFocus()) : nullptr;
-    if (!list || list->GetDroppedState() || list->FindString(-1, LetterOf(UINT(message.wParam))) >= 0) return false;
+    if (!list || list->GetDroppedState()) return false;
     LeaveList();
     if (auto* target = dynamic_cast<CEdit*>(GetFocus())) target->ReplaceSel(LetterOf(UINT(message.wParam)));
     return true;

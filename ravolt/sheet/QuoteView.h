@@ -91,7 +91,10 @@ private:
     void OnLineMenu(int line, int column, CPoint screen) override;
     void OnTyped(const std::string& text) override;
     void OnEdited(const std::string& text, UINT key) override;
-    void OnCursorPlaced() override { m_added = nullptr; }
+    void OnCursorPlaced() override {
+        m_added = nullptr;
+        m_hasGoneOn = false;
+    }
     std::string DragText(int line) const override { return m_rows.Label(line); }
     bool AcceptsDrops() const override { return !m_hotList.IsOn(); }
     bool OnDropText(int line, const std::string& text) override;
@@ -183,7 +186,8 @@ private:
 
     const QuoteRecord* m_added = nullptr; // stays in sight until its quote has come or another row is chosen; only compared
     int m_clickedColumn = 0;
-    int m_goesOnAt = -1; // behind a comment: the free line from which he has come
+    bool m_hasGoneOn = false; // to a free line, behind the symbol that he has written
+    int m_goesOnAt = -1;      // behind a comment: the free line from which he has come
     FieldId m_editedField = Snap::Symbol;
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;

@@ -179,7 +179,7 @@ int EQuoteView::LineOfSymbol(const std::string& symbol) const {
 }
 
 // The menu bar's commands mean the symbol that he has typed since he chose a row, or for which the frame has gone on to a free line.
-bool EQuoteView::IsRowMeant() const { return IsCursorLatest() && m_rows.At(CursorLine()); }
+bool EQuoteView::IsRowMeant() const { return IsCursorLatest() && !m_hasGoneOn; }
 int EQuoteView::MeantLine() const { return IsRowMeant() ? CursorLine() : LineOfSymbol(MeantSymbol()); }
 
 void EQuoteView::ChooseTyped() {
