@@ -243,12 +243,14 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
         return TRUE;
     }
     if (IsForBar(message)) return message.message == WM_CHAR && (Frame().ForwardKeyToToolbar(UINT(message.wParam)), true);
-    return TakesClick(message) || TakesDigit(message) || CDialog::PreTranslateMessage(message);
+    return TakesClick(message) || TakesNumber(message) || CDialog::PreTranslateMessage(message);
 }
 
 // Behind Tab the keys are on a list. A number typed there is the target, also where a field begins with its first digit.
-bool CDlgAlarmManual::TakesDigit(const MSG& message) {
-    const auto* list = message.message == WM_CHAR && IsDigit(int(message.wParam)) ? dynamic_cast<const CComboBox*>(GetFocus()) : nullptr;
+bool CDlgAlarmManual::TakesNumber(const MSG& message) {
+    constexpr std::string_view kBegins = "0123456789.,-";
+    const bool begins = message.message == WM_CHAR && message.wParam < 0x80 && kBegins.find(char(message.wParam)) != kBegins.npos;
+    const auto* list = begins ? dynamic_cast<const CComboBox*>(GetFocus()) : nullptr;
     if (!list || list->GetDroppedState()) return false;
     LeaveList();
     if (auto* target = dynamic_cast<CEdit*>(GetFocus())) target->ReplaceSel(LetterOf(UINT(message.wParam)));

@@ -62,7 +62,7 @@ private:
     const char* MoreOrLess() const;
     bool IsForBar(const MSG& message) const;
     bool TakesClick(const MSG& message);
-    bool TakesDigit(const MSG& message);
+    bool TakesNumber(const MSG& message);
     bool IsWrittenHere(UINT character, const CWnd& focus) const;
     bool GoOnAt(CWnd* clicked); // true: it has taken the keys for that
     void GoToAnswer();          // the default button

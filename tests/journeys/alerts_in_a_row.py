@@ -40,6 +40,16 @@ with Desk() as desk:
         desk.press("Escape")
         desk.sees_no("Untriggered Alert*")
 
+    # On a list a number is the target, too.
+    for tabs, number in ((1, "107.25"), (2, "150"), (1, ".55")):
+        desk.press("ctrl+a")
+        desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+        desk.press(*["shift+Tab"] * tabs)
+        desk.type(number)
+        desk.sees(number, kind="Edit", inside="Untriggered Alert on NYSE:XYZ")
+        desk.press("Escape")
+        desk.sees_no("Untriggered Alert*")
+
     # A slip is told, though the next one is typed already.
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
