@@ -1,7 +1,6 @@
 #include "ravolt/chart/ChartLines.h"
 
 #include "platform/core/include/Text.h"
-#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/chart/ChartMenuRows.h"
 #include "ravolt/chart/ChartView.h"
@@ -35,11 +34,6 @@ template <bool Minimized> static void SetGroupMinimized(PaneLines& lines) {
     lines.ChangeGroup(lines.GetCurrentGroup(), [](CLineGroup& group) { group.SetMinimizedAll(Minimized); });
 }
 
-// A symbol typed into its open menu begins with an R, too.
-static void RemoveHitLine(PaneLines& lines) {
-    if (!IsByMenuLetter() || AfxMessageBox("Remove this line?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES) lines.DeleteHitLine();
-}
-
 enum class Panes { kActive, kAll };
 // clang-format off
 static constexpr struct {
@@ -47,7 +41,7 @@ static constexpr struct {
     Panes panes;
     void (*run)(PaneLines& lines);
 } kLineCommands[] = {
-    {ID_HIT_LINE_REMOVE,          Panes::kActive, RemoveHitLine},
+    {ID_HIT_LINE_REMOVE,          Panes::kActive, [](PaneLines& lines) { lines.DeleteHitLine(); }},
     {ID_HIT_LINE_CLONE,           Panes::kActive, [](PaneLines& lines) { lines.CopyHitLine(); }},
     {ID_HIT_LINE_PREFERENCES,     Panes::kActive, [](PaneLines& lines) { lines.EditHitLineProperties(); }},
     {ID_NOTE_DISPLAY,             Panes::kActive, [](PaneLines& lines) { lines.SetHitLineMinimized(false); }},

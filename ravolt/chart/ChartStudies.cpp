@@ -2,7 +2,6 @@
 
 #include "ECommon/Globals.h"
 #include "platform/core/include/Services.h"
-#include "platform/ui/include/Activity.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartMenuRows.h"
@@ -124,10 +123,9 @@ void ChartStudies::RemoveActivePane() {
 void ChartStudies::RemoveAllStudies() {
     const HWND self = m_view.m_hWnd;
     const auto losesLines = [this](const auto& pane) { return pane != m_view.m_arrPanes[0] && pane->Lines().HasLines(); };
-    const bool hasLines = std::ranges::any_of(m_view.m_arrPanes, losesLines);
-    if (hasLines || IsByMenuLetter()) {
-        const int answer = AfxMessageBox(hasLines ? "Remove all studies, and the lines and notes in their panes?" : "Remove all studies?",
-                                         MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
+    if (std::ranges::any_of(m_view.m_arrPanes, losesLines)) {
+        const int answer =
+            AfxMessageBox("Remove all studies, and the lines and notes in their panes?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
         if (answer != IDYES || !CWnd::FromWindowHandle(self)) return;
     }
     m_view.RemoveStudyPanes(true);

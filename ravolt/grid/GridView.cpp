@@ -4,7 +4,6 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/FrameCalls.h"
@@ -259,12 +258,10 @@ bool GridView::AgreesToLose(const std::string& what) {
     return MessageBox(Format("Delete %s?", what), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }
 
-bool GridView::MayLoseColumn(int column) { return !IsByMenuLetter() || AgreesToLose("the column " + ColumnTitle(column)); }
-
 bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries) {
     if (!IsCursorInSight()) return RevealCursor(m_cursorLine), false; // he hasn't chosen it anew by that
     if (m_columns.LastUsed() < 0) return false;                       // the row can't be seen
-    if (entries.empty() && (symbol.empty() || (m_cursorIsLatest && !IsByMenuLetter()))) return true;
+    if (entries.empty() && (m_cursorIsLatest || symbol.empty())) return true;
     if (!AgreesToLose(entries.empty() ? symbol : "this row, with " + entries)) return false;
     SetCursorLine(m_cursorLine); // the bar follows the rows again, and the next ones go without a question
     return true;

@@ -123,7 +123,6 @@ protected:
     // Before that symbol's row is deleted; one out of sight is only shown. Asks when `entries` go with it, and when the expression bar
     // names another symbol, which the user may mean.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries);
-    bool MayLoseColumn(int column);             // asks when a typed symbol may have chosen the command
     bool AgreesToLose(const std::string& what); // "the position in IBM"
     // Since he last worked with the rows, the user has pressed something outside this window, or his mouse has gone to what Delete would
     // remove there.

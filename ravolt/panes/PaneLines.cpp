@@ -2,7 +2,6 @@
 
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Text.h"
-#include "platform/ui/include/Activity.h"
 #include "ravolt/base/DynaEditCtrl.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
@@ -162,10 +161,9 @@ bool PaneLines::HasLines() const {
 
 // He may have meant a line in it, and missed. None comes back with the study.
 bool PaneLines::MayGoWithPane() {
-    if (!HasLines() && !IsByMenuLetter()) return true;
+    if (!HasLines()) return true;
     const std::weak_ptr<PaneLines> self = Watch();
-    const int answer = AfxMessageBox(HasLines() ? "Remove this pane, and the lines and notes in it?" : "Remove this pane?",
-                                     MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
+    const int answer = AfxMessageBox("Remove this pane, and the lines and notes in it?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
     return answer == IDYES && !self.expired();
 }
 

@@ -39,8 +39,8 @@ void EQuoteView::BindCommands() {
     Bind(ID_CLEAR_ROW, [this] { ClearRow(); });
     Bind(ID_CLEAR_SHEET, [this] { OnClearSheet(); });
     for (const UINT id : {ID_INSERT_COLUMN, ID_HEADER_INSERT}) Bind(id, [this] { InsertColumn(m_clickedColumn); });
-    for (const UINT id : {ID_DELETE_COLUMN, ID_HEADER_DELETE}) Bind(id, [this] { ColumnsEdited(MayLoseColumn(m_clickedColumn) && m_strip.Delete(m_clickedColumn)); });
-    for (const UINT id : {ID_CLEAR_COLUMN, ID_HEADER_CLEAR}) Bind(id, [this] { ColumnsEdited(MayLoseColumn(m_clickedColumn) && m_strip.Clear(m_clickedColumn)); });
+    for (const UINT id : {ID_DELETE_COLUMN, ID_HEADER_DELETE}) Bind(id, [this] { ColumnsEdited(m_strip.Delete(m_clickedColumn)); });
+    for (const UINT id : {ID_CLEAR_COLUMN, ID_HEADER_CLEAR}) Bind(id, [this] { ColumnsEdited(m_strip.Clear(m_clickedColumn)); });
     Bind(ID_HEADER_FORMAT, [this] { OnColumnFormat(); }, [=] { return clickedField() != Field::None; });
     Bind(ID_HEADER_SORT, [=, this] { EditSortOrder(clickedField()); });
     Bind(ID_SORT_ORDER, [this] { EditSortOrder(m_order.sorted ? m_order.field : FieldId(Field::None)); });

@@ -115,9 +115,15 @@ with Desk() as desk:
     desk.type("PEP\n")
     desk.sees("PEP", inside="Watch List")
 
-    # A symbol that is typed with a menu open chooses there, and asks before it takes a row.
+    # A symbol that is typed with a menu open chooses nothing there; a letter alone does.
+    for symbol in ("DRI", "$INDU"):
+        desk.click("PEP", inside="Watch List", button=3)
+        desk.sees("Delete*", kind="item")
+        desk.type(f"{symbol}\n")
+        desk.sees(f"*{symbol},5 --*")
     desk.click("PEP", inside="Watch List", button=3)
     desk.sees("Delete*", kind="item")
-    desk.type("DR")
-    desk.answer("Delete *PEP?", "n")
-    desk.sees("PEP", inside="Watch List")
+    desk.type("D")
+    desk.sees("Row", kind="item")
+    desk.type("R")
+    desk.sees_no("PEP", inside="Watch List")

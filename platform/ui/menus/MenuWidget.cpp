@@ -25,8 +25,13 @@ MenuWidget::MenuWidget(CMenu& menu, std::shared_ptr<const MenuOwner> owner, int 
     : QMenu(parent), m_menu(menu.Self()), m_owner(std::move(owner)), m_index(index) {
     setSeparatorsCollapsible(false);
     connect(this, &QMenu::aboutToShow, this, [this] { Open(); });
+    m_letterWaits.setSingleShot(true);
+    connect(&m_letterWaits, &QTimer::timeout, this, [this] {
+        if (std::optional<QKeyEvent> alone = std::exchange(m_letter, {})) Take(&*alone);
+    });
     connect(this, &QMenu::aboutToHide, this, [this] {
         m_open = false;
+        m_letter.reset();
         if (!isEmpty()) gallery::Keep(*this, "menu " + FromQt(title().isEmpty() ? actions().first()->text() : title()));
     });
     connect(this, &QMenu::hovered, this, [this](QAction* action) {
@@ -38,6 +43,8 @@ void MenuWidget::Open() {
     if (m_open) return;
     m_open = true;
     m_greyChosen = false;
+    const auto* above = dynamic_cast<const MenuWidget*>(parentWidget());
+    m_byMouse = above ? above->m_byMouse : IsHandOnMouse();
     if (m_owner->opening) m_owner->opening();
     if (auto menu = m_menu.lock()) ::SendMessage(m_owner->window, WM_INITMENUPOPUP, WPARAM(*menu), MAKELONG(m_index, 0));
     if (auto menu = m_menu.lock())
@@ -115,13 +122,34 @@ bool MenuWidget::IsForGrey(const QString& letter) const {
 }
 
 void MenuWidget::mousePressEvent(QMouseEvent* event) {
+    m_letter.reset();
     const QAction* action = actionAt(event->pos());
     m_greyChosen = action && !action->isEnabled();
     QMenu::mousePressEvent(event);
 }
 
-// The only item that begins with the letter is chosen at once; of several, each press marks the next.
+// Who goes on typing in a menu that the mouse has opened means a symbol, not the items that begin with its letters. So the first one waits.
 void MenuWidget::keyPressEvent(QKeyEvent* event) {
+    constexpr int kNextLetterMs = 400;
+    if (event->key() == Qt::Key_Shift) return QMenu::keyPressEvent(event);
+    const bool isCommand = event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier);
+    const QChar letter = event->text().isEmpty() || isCommand ? QChar() : event->text()[0];
+    const std::optional<QKeyEvent> first = std::exchange(m_letter, {});
+    if (first && (letter.isPrint() || letter == u'\r')) return TypeBehind({*first, *event});
+    if (!m_byMouse || m_greyChosen || !letter.isPrint() || letter.isSpace()) return Take(event);
+    m_letter = *event;
+    m_letterWaits.start(kNextLetterMs);
+}
+
+// Closes the menu; the keys go where they would have gone without it.
+void MenuWidget::TypeBehind(std::initializer_list<QKeyEvent> keys) {
+    while (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+    for (QKeyEvent key : keys)
+        if (QWidget* target = QApplication::focusWidget()) QCoreApplication::sendEvent(target, &key);
+}
+
+// The only item that begins with the letter is chosen at once; of several, each press marks the next.
+void MenuWidget::Take(QKeyEvent* event) {
     constexpr int kGoingOn[] = {Qt::Key_Up, Qt::Key_Down, Qt::Key_Left, Qt::Key_Right, Qt::Key_Home, Qt::Key_End, Qt::Key_Escape};
     m_greyChosen &= !std::ranges::count(kGoingOn, event->key());
     const bool letter = event->text().size() == 1 && event->text()[0].isLetterOrNumber() && !(event->modifiers() & ~Qt::ShiftModifier);
@@ -132,7 +160,6 @@ void MenuWidget::keyPressEvent(QKeyEvent* event) {
             while (QWidget* popup = QApplication::activePopupWidget()) popup->close();
         return;
     }
-    if (letter) NoteMenuLetter();
     const QList<QAction*> items = letter ? BeginningWith(event->text()) : QList<QAction*>();
     if (items.isEmpty()) {
         const QPointer<QMenuBar> bar = qobject_cast<QMenuBar*>(parentWidget());

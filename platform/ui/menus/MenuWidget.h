@@ -2,7 +2,11 @@
 #pragma once
 #include "platform/ui/include/Menu.h"
 
+#include <QKeyEvent>
 #include <QMenu>
+#include <QTimer>
+
+#include <optional>
 
 // Who hears of an open menu. Shared by the menu and its sub-menus.
 struct MenuOwner {
@@ -29,6 +33,8 @@ private:
     int Room() const; // the height that it may take
     QSize ArrangeColumns() const;
     void Hovered(QAction* action);
+    void Take(QKeyEvent* event);
+    static void TypeBehind(std::initializer_list<QKeyEvent> keys);
     QList<QAction*> BeginningWith(const QString& letter) const;
     bool IsForGrey(const QString& letter) const; // and for no other item
 
@@ -39,5 +45,8 @@ private:
     std::vector<bool> m_barred;      // with a line before it
     mutable QVector<QRect> m_places; // of the items, when there are columns
     bool m_open = false;
+    bool m_byMouse = false;            // opened
+    std::optional<QKeyEvent> m_letter; // may begin a symbol
+    QTimer m_letterWaits;
     bool m_greyChosen = false; // by a click or its letter, and no arrow was pressed since
 };

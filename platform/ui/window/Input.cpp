@@ -49,7 +49,7 @@ bool s_keysDown[256] = {};
 uint32_t s_activity = 0;
 uint64_t s_lastPress = 0;
 uint64_t s_lastMove = 0;
-uint64_t s_menuLetter = 0;
+bool s_isHandOnMouse = false;
 QPointer<QObject> s_pressed;                  // by the mouse; if it goes, nobody may hear of the button's release
 QPointer<QWindow> s_pressedAgain;             // until the press has come there
 std::vector<QPointer<QWidget>> s_closedMenus; // until no button is held
@@ -170,7 +170,9 @@ public:
             s_pressed = object;
             s_pressPlace = place; // also in a menu
             s_pressStamp = press.timestamp();
+            s_isHandOnMouse = true;
         }
+        if (event->type() == QEvent::KeyPress) s_isHandOnMouse = false;
         if (object->isWidgetType()) NoteOrder(*static_cast<QWidget*>(object), event->type());
         switch (event->type()) {
         case QEvent::MouseButtonPress:
@@ -629,11 +631,7 @@ bool IsMouseMoving() {
     constexpr uint64_t kRest = 300; // ms
     return TickCount64() - s_lastMove < kRest;
 }
-void NoteMenuLetter() { s_menuLetter = TickCount64(); }
-bool IsByMenuLetter() {
-    constexpr uint64_t kOnItsWay = 500; // ms
-    return s_menuLetter && TickCount64() - s_menuLetter < kOnItsWay;
-}
+bool IsHandOnMouse() { return s_isHandOnMouse; }
 bool IsMenuOpen() { return QApplication::activePopupWidget(); }
 
 // The release may still be on its way to the menu's window, and would be lost with that.
