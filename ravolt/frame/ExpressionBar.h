@@ -90,6 +90,8 @@ private:
     LRESULT OnShowFromClipboard(WPARAM, LPARAM);
     bool TakesCommaBack(const MSG& message);
     bool BeginsOnButton(const MSG& message); // a letter there begins the next symbol, as everywhere
+    std::string TypedWhereKeysRest() const;  // at the interval; it may be the next symbol
+    bool TabsBehindSymbol(const MSG& message);
     bool OpensList(const MSG& message);
     bool ReturnKeys();                      // to the list in which he typed
     static void MarkSymbol(CComboBox& box); // in its open list

@@ -242,7 +242,8 @@ bool ExpressionBar::TakesInput(const MSG& message) {
     constexpr UINT kPresses[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_LBUTTONDOWN, WM_NCLBUTTONDOWN, WM_RBUTTONDOWN};
     if (std::ranges::find(kPresses, message.message) != std::end(kPresses)) m_frame.DropNote();
     if (message.message == WM_LBUTTONDOWN || message.message == WM_NCLBUTTONDOWN) NoteClick(CWnd::FromWindowHandle(message.hwnd));
-    return OpensList(message) || AddsAlert(message) || CopiesInView(message) || BeginsOnButton(message) || TakesCommaBack(message);
+    return OpensList(message) || TabsBehindSymbol(message) || AddsAlert(message) || CopiesInView(message) || BeginsOnButton(message)
+           || TakesCommaBack(message);
 }
 
 // While the list is closed, the arrows would load one entry after the other, and not those beside the one that he sees.
@@ -349,8 +350,22 @@ void ExpressionBar::OnEnter() {
     OnGo();
 }
 
+std::string ExpressionBar::TypedWhereKeysRest() const {
+    return m_phase == Phase::Interval && !m_typed.symbol && !m_hasClickedInterval ? IntervalText() : "";
+}
+
+// Tab leads from a symbol to its interval, also from one that begins like an interval or is one: D and T are stocks.
+bool ExpressionBar::TabsBehindSymbol(const MSG& message) {
+    if (message.message != WM_KEYDOWN || message.wParam != VK_TAB || IsKeyPressed(VK_SHIFT) || !HasFocus(*IntervalBox())) return false;
+    const std::string typed = TypedWhereKeysRest();
+    if (!BeginsSymbol(UINT(typed.c_str()[0])) || !SymbolBox()->IsWindowEnabled()) return false;
+    TakeIntervalAsSymbol(typed);
+    IntervalBox()->SetFocus();
+    return true;
+}
+
 void ExpressionBar::OnGo() {
-    const std::string interval = m_phase == Phase::Interval && !m_typed.symbol && !m_hasClickedInterval ? IntervalText() : "";
+    const std::string interval = TypedWhereKeysRest();
     if (IsRatherSymbol(interval) && SymbolBox()->IsWindowEnabled()) TakeIntervalAsSymbol(interval);
     if (CComboBox* box = IntervalBox()) box->SetFocus();
     Apply();

@@ -202,14 +202,15 @@ int GridView::TopForCursor() const {
     return isEmpty ? std::max(top - 1, std::min(top, LastTop())) : top;
 }
 
-// No line stays hidden above while there is room below the last one, except for a cursor that stands there.
+// No line stays hidden above while there is room below the last one, except for a cursor that stands there, or the one free line to which
+// the wheel leads.
 void GridView::FillWithLines() {
     const CSize room = GetWindowRect().Size();
     const bool needsNoBars = m_columns.First() == 0 && m_columns.UsedWidth() <= room.cx
                              && LinesTop() + std::max(LineCount(), m_cursorLine) * LineHeight() <= room.cy;
     const bool hidesBars = needsNoBars && m_topLine > 0 && !m_updatingBars && !IsEditing();
     if (hidesBars) HideBars();
-    ScrollTo(std::min(m_topLine, std::max(LastPage(), IsCursorInSight() ? TopForCursor() : 0)));
+    if (m_topLine > LastTop()) ScrollTo(std::min(m_topLine, std::max(LastPage(), IsCursorInSight() ? TopForCursor() : 0)));
     if (hidesBars) UpdateBars();
 }
 

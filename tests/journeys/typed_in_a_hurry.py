@@ -64,7 +64,9 @@ with Desk() as desk:
     title = desk.sees("*MSFT,5 --*")
     desk.type("MS")  # a click there gives up what he has begun, too
     desk.click((title.left + 400, title.top + 12))  # not on the same place, which might be a double click
-    desk.type("IBM\n")
+    desk.type("MO\t15\n")  # a stock, though it begins like "Monthly"
+    desk.sees(kind="EChartView", inside="*:MO,15 --*")
+    desk.type("IBM\t5\n")
     desk.sees(kind="EChartView", inside="*:IBM,5 --*")
 
     # The chart follows each symbol that is typed into a tape, not only the first, and the tape's ticks are no interval for charts.

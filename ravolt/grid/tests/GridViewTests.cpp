@@ -177,6 +177,8 @@ TEST_F(Grid, EmptyLinesHideNoRow) {
         grid->ResetView();
         for (int i = 0; i < 9; ++i) drive::Mouse(*grid, "wheel -120", {50, 50});
         EXPECT_EQ(grid->TopLine(), top) << lines << " lines, wheel";
+        grid->LinesChanged();
+        EXPECT_EQ(grid->TopLine(), top) << lines << " lines, a position was stored in one";
         for (int i = 0; i < 3; ++i) drive::Mouse(*grid, "click", {50, cut});
         EXPECT_EQ(std::pair(grid->TopLine(), grid->CursorLine()), std::pair(top, top + visible)) << lines << " lines, clicks";
         grid->SendMessage(WM_KEYDOWN, VK_DOWN);
