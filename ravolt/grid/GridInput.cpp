@@ -57,7 +57,6 @@ void GridView::BeginEdit(int line, int column, const std::string& text, bool sel
     m_editor.SetLimitText(mostTyped);
     m_editor.SetWindowText(m_textBeforeEdit = text);
     m_editor.SetFocus();
-    m_editor.Begin();
     m_editor.SetSel(selectAll ? 0 : int(text.size()), int(text.size()));
 }
 

@@ -7,13 +7,20 @@ with Desk() as desk:
         return desk.sees("Comment", kind="text", inside="Watch List").middle[0], desk.sees(symbol, kind="text", inside="Watch List").middle[1]
 
     def comments():
-        return {text.text for text in desk.find(kind="text", inside="Watch List")} & {"sell half at 44.60", "wait", "no", "dip", "thin", "above 110"}
+        return {text.text for text in desk.find(kind="text", inside="Watch List")} & {"sell half at 44.60", "wait", "no", "dip", "thin", "flat", "above 110"}
 
     desk.click("Net%", inside="Watch List", button=3)
     desk.menu("Instrument", "Comment (Com)")
     def turn_to_an_alert():
         desk.menu("Alerts", "Add Alert")
         desk.gets_keys("Untriggered Alert*")
+        desk.press("Escape")
+        desk.type("QQQ\n")
+        desk.sees("*QQQ,5 --*")
+
+    def leave_a_menu():
+        desk.press("alt+t")
+        desk.sees("*Data Manager*", kind="item")
         desk.press("Escape")
         desk.type("QQQ\n")
         desk.sees("*QQQ,5 --*")
@@ -29,6 +36,7 @@ with Desk() as desk:
                                ("ABC", "wait", lambda: desk.click("*,5 --*")),
                                ("BUSY", "dip", turn_to_an_alert),
                                ("WIDE", "thin", call_off_closing),
+                               ("$INDU", "flat", leave_a_menu),
                                ("IBM", "above 110", lambda: desk.press("ctrl+s"))]:
         desk.click(cell(symbol), times=2)
         desk.sees(kind="Edit", inside="Watch List")
@@ -41,6 +49,6 @@ with Desk() as desk:
     desk.sees("Ravolt * - 'Welcome To Ravolt Plus 6.0'")
     desk.end()
     desk.start()
-    kept = {"sell half at 44.60", "wait", "dip", "thin", "above 110"}
+    kept = {"sell half at 44.60", "wait", "dip", "thin", "flat", "above 110"}
     desk.until(lambda: comments() == kept, "the comments that were written")
     desk.sees("GOOG", inside="Watch List")
