@@ -151,17 +151,18 @@ void EOptionView::OnTyped(const std::string& text) {
     Frame().MarkWorkspaceDirty();
 }
 
-void EOptionView::OnEdited(const std::string& text, UINT key) {
+bool EOptionView::OnEdited(const std::string& text, UINT key) {
     const int line = CursorLine(), side = m_columns.editRecordOpRecType;
     const OptionRecord* row = CursorRow();
     const std::string symbol = Upper(Trim(text));
     const bool isNew = m_editedField == Snap::Symbol && symbol != (row ? Upper(row->GetExpr()) : "");
-    if (isNew && !StoreTypedSymbol(symbol)) return;
+    if (isNew && !StoreTypedSymbol(symbol)) return false;
     RowsChanged();
     Frame().MarkWorkspaceDirty();
     const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || RowAt(line + 1, side)); // as in a quote sheet
     MoveCursor(line + (key == VK_UP ? -1 : stays ? 0 : 1), side, false);
     if (isNew && m_settings.IsSideBySide()) m_typedOption = symbol;
+    return true;
 }
 
 // ---- The mouse. The pane sees it first.

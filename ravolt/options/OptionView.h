@@ -105,7 +105,7 @@ private:
     void OnLineDoubleClick(int line, int column) override;
     void OnLineMenu(int line, int column, CPoint screen) override;
     void OnTyped(const std::string& text) override;
-    void OnEdited(const std::string& text, UINT key) override;
+    bool OnEdited(const std::string& text, UINT key) override;
     std::string DragText(int line) const override;
     bool AcceptsDrops() const override { return !m_settings.IsSideBySide(); }
     bool OnDropText(int line, const std::string& text) override;

@@ -90,7 +90,7 @@ private:
     void OnLineDoubleClick(int line, int column) override;
     void OnLineMenu(int line, int column, CPoint screen) override;
     void OnTyped(const std::string& text) override;
-    void OnEdited(const std::string& text, UINT key) override;
+    bool OnEdited(const std::string& text, UINT key) override;
     void OnCursorPlaced() override {
         m_added = nullptr;
         m_hasGoneOn = false;

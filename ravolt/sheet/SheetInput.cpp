@@ -201,12 +201,12 @@ void EQuoteView::PasteSymbols() {
     TellLeftOut(pasted);
 }
 
-void EQuoteView::OnEdited(const std::string& text, UINT key) {
+bool EQuoteView::OnEdited(const std::string& text, UINT key) {
     int line = WithoutGap(CursorLine());
-    if (m_editedField != Snap::Symbol && key == VK_RETURN && m_goesOnAt >= 0) return SetCursorLine(std::exchange(m_goesOnAt, -1));
+    if (m_editedField != Snap::Symbol && key == VK_RETURN && m_goesOnAt >= 0) return SetCursorLine(std::exchange(m_goesOnAt, -1)), true;
     if (m_editedField == Snap::Symbol) {
         const std::optional<int> more = StoreTypedLines(text);
-        if (!more) return;
+        if (!more) return false;
         line += *more;
     }
     // What he enters next, for the symbol that he has just typed, must not go to the stock below.
@@ -216,6 +216,7 @@ void EQuoteView::OnEdited(const std::string& text, UINT key) {
     if (m_order.field == m_editedField) SortRows(); // now, as he looks there
     if (const QuoteRecord* row = CurrentQuote())    // behind the typed one, which is still to be shown
         Frame().ShowExpressionInToolbar(row->GetExpr(), {.posted = true, .lastDay = row->StoredLastDay()});
+    return true;
 }
 
 // ---- The mouse
