@@ -93,7 +93,7 @@ private:
     bool OnEdited(const std::string& text, UINT key) override;
     void OnCursorPlaced() override {
         m_added = nullptr;
-        m_hasGoneOn = false;
+        m_nextLine = -1;
     }
     std::string DragText(int line) const override { return m_rows.Label(line); }
     bool AcceptsDrops() const override { return !m_hotList.IsOn(); }
@@ -119,7 +119,8 @@ private:
     int LineOfSymbol(const std::string& symbol) const; // -1: none
     bool IsRowMeant() const;
     int MeantLine() const;
-    void ChooseTyped();
+    int ChooseMeant();
+    void GoOn(int line);
     std::string NameAtCursor() const; // its symbol, or a divider's text
     int FirstCommentColumn() const;
     const QuoteRecord* ChosenRow() const { return IsCursorPlaced() ? m_rows.At(CursorLine()) : nullptr; }
@@ -186,8 +187,7 @@ private:
 
     const QuoteRecord* m_added = nullptr; // stays in sight until its quote has come or another row is chosen; only compared
     int m_clickedColumn = 0;
-    bool m_hasGoneOn = false; // to a free line, behind the symbol that he has written
-    int m_goesOnAt = -1;      // behind a comment: the free line from which he has come
+    int m_nextLine = -1; // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
     FieldId m_editedField = Snap::Symbol;
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;

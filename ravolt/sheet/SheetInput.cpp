@@ -33,7 +33,11 @@ void EQuoteView::SetCurrentRow(int line, bool link) {
 
 void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     constexpr UINT kF2 = VK_F1 + 1;
-    if (IsEditing()) return GridView::OnKeyDown(key, repeat, flags);
+    if (IsEditing()) {
+        GridView::OnKeyDown(key, repeat, flags);
+        if (key == VK_ESCAPE) GoOn(m_nextLine);
+        return;
+    }
     switch (key) {
     case VK_RETURN: return SetCurrentRow(CursorLine(), true);
     case VK_SPACE: return SetCurrentRow(CursorLine() + (IsKeyPressed(VK_SHIFT) ? -1 : 1), true);
@@ -78,7 +82,6 @@ void EQuoteView::BeginCommentEdit(int column) {
     const QuoteRecord* row = m_rows.At(CursorLine());
     if (IsEditing() || !row || !IsCommentField(m_strip.FieldAt(column))) return;
     m_editedField = m_strip.FieldAt(column);
-    m_goesOnAt = -1;
     BeginEdit(CursorLine(), column, row->GetComment(m_editedField), true);
 }
 
@@ -203,7 +206,7 @@ void EQuoteView::PasteSymbols() {
 
 bool EQuoteView::OnEdited(const std::string& text, UINT key) {
     int line = WithoutGap(CursorLine());
-    if (m_editedField != Snap::Symbol && key == VK_RETURN && m_goesOnAt >= 0) return SetCursorLine(std::exchange(m_goesOnAt, -1)), true;
+    if (m_editedField != Snap::Symbol && key == VK_RETURN && m_nextLine >= 0) return GoOn(m_nextLine), true;
     if (m_editedField == Snap::Symbol) {
         const std::optional<int> more = StoreTypedLines(text);
         if (!more) return false;
@@ -212,7 +215,7 @@ bool EQuoteView::OnEdited(const std::string& text, UINT key) {
     // What he enters next, for the symbol that he has just typed, must not go to the stock below.
     const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || text.empty() || m_rows.At(line + 1));
     SetCurrentRow(WithoutGap(line + (key == VK_UP ? -1 : stays ? 0 : 1)), false);
-    m_hasGoneOn = m_editedField == Snap::Symbol && !stays && !m_rows.At(CursorLine());
+    if (m_editedField == Snap::Symbol && !stays && !m_rows.At(CursorLine())) m_nextLine = CursorLine();
     if (m_order.field == m_editedField) SortRows(); // now, as he looks there
     if (const QuoteRecord* row = CurrentQuote())    // behind the typed one, which is still to be shown
         Frame().ShowExpressionInToolbar(row->GetExpr(), {.posted = true, .lastDay = row->StoredLastDay()});
