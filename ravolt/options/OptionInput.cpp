@@ -62,7 +62,7 @@ void EOptionView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         if (!(flags & KF_REPEAT) && HoveredColumn() >= 0) DeleteColumn(HoveredColumn(), CursorOption() ? CursorOption()->GetExpr() : "");
         return;
     case VK_TAB: return FocusToolBar();
-    case kF2: return void(SendMessage(WM_COMMAND, ID_EDIT_SYMBOL));
+    case kF2: return EditClickedCell();
     case VK_LEFT:
         if (sideBySide && side != OpRecType_Call) return MoveCursor(line, OpRecType_Call, true);
         break;
@@ -113,6 +113,12 @@ void EOptionView::EditSymbol() {
     while (column <= last && m_columns.FieldAt(column) != Snap::Symbol) ++column;
     m_editedField = Snap::Symbol;
     BeginEdit(CursorLine(), column <= last ? column : first, CursorRow() ? CursorRow()->GetExpr() : "", true);
+}
+
+// As in a quote sheet.
+void EOptionView::EditClickedCell() {
+    const FieldId field = CursorRow() ? m_columns.FieldAt(m_clickedColumn) : FieldId(Snap::Symbol);
+    SendMessage(WM_COMMAND, IsCommentField(field) ? ID_EDIT_CLICKED_COMMENT : IsPositionField(field) ? ID_EDIT_POSITION : ID_EDIT_SYMBOL);
 }
 
 void EOptionView::EditComment(int column) {

@@ -118,6 +118,7 @@ private:
     void EditSymbol();
     bool StoreTypedSymbol(const std::string& symbol); // false: the user keeps what is there
     void EditComment(int column);
+    void EditClickedCell();
 
     // OptionCommands.cpp
     void BindCommands();

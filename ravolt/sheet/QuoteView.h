@@ -101,6 +101,7 @@ private:
     void RunMenu(CMenu& menu, CPoint screen);
     void BeginCellEdit(const std::string& first = "");
     void BeginCommentEdit(int column);
+    void EditClickedCell();
     SheetRows::Row MakeTypedRow(const std::string& typed);
     int WithoutGap(int line) const;
     bool StoreTypedSymbol(const std::string& typed); // false: the user keeps what is there
@@ -188,7 +189,7 @@ private:
     const QuoteRecord* m_added = nullptr; // stays in sight until its quote has come or another row is chosen; only compared
     int m_clickedColumn = 0;
     int m_nextLine = -1; // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
-    FieldId m_editedField = Snap::Symbol;
+    FieldId m_editedField = Snap::Symbol; // or that he has clicked since
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;
     int m_sortTicks = 0;

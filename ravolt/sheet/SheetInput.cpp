@@ -47,7 +47,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         if (HoveredColumn() >= 0) return DeleteColumn(HoveredColumn(), NameAtCursor());
         if (HasTurnedElsewhere()) ChosenHasLeft(); // so it asks
         return DeleteRow();
-    case kF2: return BeginCellEdit();
+    case kF2: return EditClickedCell();
     default: GridView::OnKeyDown(key, repeat, flags);
     }
 }
@@ -83,6 +83,16 @@ void EQuoteView::BeginCommentEdit(int column) {
     if (IsEditing() || !row || !IsCommentField(m_strip.FieldAt(column))) return;
     m_editedField = m_strip.FieldAt(column);
     BeginEdit(CursorLine(), column, row->GetComment(m_editedField), true);
+}
+
+// Also one below it, where the arrows have gone since. What can't be written there leads to the symbol.
+void EQuoteView::EditClickedCell() {
+    const QuoteRecord* row = m_rows.At(CursorLine());
+    const int column = m_strip.Find(m_editedField);
+    if (column < 0 || !row || row->Kind() == QuoteRowKind::Divider) return BeginCellEdit();
+    if (IsCommentField(m_editedField)) return BeginCommentEdit(column);
+    if (IsPositionField(m_editedField) && row->IsQuote() && row->MayEditPosition()) return EditPosition(m_editedField);
+    BeginCellEdit();
 }
 
 // A comment stays, whatever ends its editor.
@@ -236,6 +246,7 @@ void EQuoteView::OnHeaderClick(int column) {
 
 void EQuoteView::OnLineClick(int line, int column) {
     m_clickedColumn = column;
+    m_editedField = m_strip.FieldAt(column);
     SetCurrentRow(line, true);
 }
 
@@ -266,6 +277,7 @@ void EQuoteView::RunMenu(CMenu& menu, CPoint screen) {
 void EQuoteView::OnLineMenu(int line, int column, CPoint screen) {
     SetCursorLine(line);
     m_clickedColumn = column;
+    m_editedField = m_strip.FieldAt(column);
     if (CMenu menu; menu.LoadMenu(kSheetRowMenu)) RunMenu(*menu.GetSubMenu(0), screen);
 }
 
