@@ -127,6 +127,7 @@ private:
     OptionRecord* CursorOption() const; // null for a sum
     // Behind a typed symbol the cursor stands on an option that nobody has chosen.
     bool IsRowChosen() const { return IsCursorPlaced() && m_typedOption.empty(); }
+    bool IsRowMeant() const;
     AlarmPreset SymbolAtCursor() const override;
     void StopSorting();
     void InsertRow(const std::string& text);
