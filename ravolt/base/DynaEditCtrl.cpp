@@ -4,16 +4,13 @@
 
 #include <algorithm>
 
-CDynaEditCtrl::CDynaEditCtrl(std::function<void()> finish) : m_finish(std::move(finish)) {
-    OnReflect(EN_UPDATE, &CDynaEditCtrl::FitText);
-    OnReflect(EN_KILLFOCUS, &CDynaEditCtrl::OnLostFocus);
-}
+CDynaEditCtrl::CDynaEditCtrl(std::function<void()> finish) : m_finish(std::move(finish)) { OnReflect(EN_UPDATE, &CDynaEditCtrl::FitText); }
 
 bool CDynaEditCtrl::Create(CPoint at, const CRect& room, CWnd* parent, UINT id) {
     constexpr DWORD kStyle = WS_CHILD | WS_VISIBLE | WS_BORDER | ES_MULTILINE | ES_AUTOVSCROLL | ES_AUTOHSCROLL;
     m_corner = {at.x - 2, at.y - 2};
     m_room = room;
-    if (!CEdit::Create(kStyle, {m_corner, CSize(18, 26)}, parent, id)) return false;
+    if (!CInPlaceEdit::Create(kStyle, {m_corner, CSize(18, 26)}, parent, id)) return false;
     SetFocus();
     return true;
 }
@@ -42,11 +39,6 @@ void CDynaEditCtrl::SetBackColor(COLORREF color) {
     Invalidate();
 }
 
-// A dialog that opens by itself only borrows the keys.
-void CDynaEditCtrl::OnLostFocus() {
-    if (GetActiveWindow() == GetTopLevelParent()) m_finish();
-}
-
 void CDynaEditCtrl::FitText() {
     std::string text = GetWindowText();
     if (text.empty() || text.ends_with('\n')) text += ' '; // the caret's line counts
@@ -62,8 +54,8 @@ void CDynaEditCtrl::FitText() {
 void CDynaEditCtrl::OnChar(UINT character, UINT repeat, UINT flags) {
     constexpr UINT kCtrlEnter = 10, kEscape = 27;
     if (character == kCtrlEnter || character == kEscape) return m_finish();
-    Frame().MarkWorkspaceDirty(); // it may have been saved since the field was opened
-    CEdit::OnChar(character, repeat, flags);
+    CInPlaceEdit::OnChar(character, repeat, flags);
+    if (m_hWnd) Frame().MarkWorkspaceDirty(); // it may have been saved since the field was opened
 }
 
 CBrush* CDynaEditCtrl::OnReflectedCtlColor(CDC& dc, UINT) {

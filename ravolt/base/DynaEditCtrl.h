@@ -1,9 +1,9 @@
 // The field in which a note is typed on a chart. It grows with its text.
 #pragma once
 #include "platform/ui/include/DC.h"
-#include "platform/ui/include/Edit.h"
+#include "ravolt/base/InPlaceEdit.h"
 
-class CDynaEditCtrl : public CEdit {
+class CDynaEditCtrl : public CInPlaceEdit {
 public:
     // The user is done, or has turned to something else in this window: the owner reads the text and destroys the field.
     explicit CDynaEditCtrl(std::function<void()> finish);
@@ -17,7 +17,7 @@ protected:
     CBrush* OnReflectedCtlColor(CDC& dc, UINT kind) override;
 
 private:
-    void OnLostFocus();
+    void Finish() override { m_finish(); }
     void FitText();
 
     std::function<void()> m_finish;

@@ -7,10 +7,11 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Document.h"
-#include "platform/ui/include/Edit.h"
 #include "platform/ui/include/Menu.h"
 #include "ravolt/base/ExprLink.h"
+#include "ravolt/base/InPlaceEdit.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/QView.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -38,15 +39,11 @@ void FrameCalls::PostToFrame(UINT message, WPARAM wParam) {
     if (CWnd* frame = GetFrameWindow()) frame->PostMessage(message, wParam);
 }
 
-bool FrameCalls::LeaveField() {
-    const auto* field = dynamic_cast<const CEdit*>(CWnd::GetFocus());
-    auto* view = field ? dynamic_cast<CView*>(field->GetParent()) : nullptr;
-    if (!view) return false;
-    if (field->GetStyle() & ES_MULTILINE)
-        view->SetFocus();
-    else
-        view->SendMessage(WM_KEYDOWN, VK_RETURN);
-    return true;
+FrameCalls::FieldEnd FrameCalls::LeaveField() {
+    const auto* field = dynamic_cast<const CInPlaceEdit*>(CWnd::GetFocus());
+    auto* view = field ? dynamic_cast<CQView*>(field->GetParent()) : nullptr;
+    if (!view) return FieldEnd::None;
+    return view->EndTyping() ? FieldEnd::Stored : FieldEnd::Refused;
 }
 
 std::vector<CView*> FrameCalls::ChildViews() {

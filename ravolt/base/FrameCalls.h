@@ -39,9 +39,10 @@ public:
     void PostToFrame(UINT message, WPARAM wParam = 0);
     virtual bool IsAppActive() const { return false; }
     CView* GetTopView();
-    bool IsTopView(const CWnd* view); // and is it the one the user works with?
-    std::vector<CView*> ChildViews(); // topmost first
-    bool LeaveField();                // ends what is written in a cell, as Enter does, or in a note; false when there is nothing
+    bool IsTopView(const CWnd* view);              // and is it the one the user works with?
+    std::vector<CView*> ChildViews();              // topmost first
+    enum class FieldEnd { None, Stored, Refused }; // refused: to a question about it he has said No
+    FieldEnd LeaveField();                         // ends what is written in a cell, as Enter does, or in a note
     void SendMessageToAllViews(UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
     virtual void AddToWindowSequence(CWnd& /*child*/) {} // its caption was clicked with Ctrl held
     virtual void RefreshEverythingSoon() {}

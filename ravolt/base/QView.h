@@ -19,8 +19,9 @@ public:
     virtual bool FollowOption(const std::string& /*symbol*/, SymbolLink /*side*/) { return false; } // chosen in an option montage
     virtual void FollowPair(const std::string& /*request*/) {}                                      // such as "# PAIR IBM 1 XYZ 2"
     virtual void SetSymbolLink(SymbolLink /*link*/) {}                                              // as its caption button would
-    virtual bool DeletesUnderMouse(CPoint /*client*/) const { return false; }                       // if it had the keys
-    virtual void OnCaptionButton(CaptionBarControl& /*button*/) {}                                  // which has taken its next state
+    virtual bool EndTyping() { return SetFocus(), true; } // in a cell, as Enter does, or in a note; false: the user keeps what is there
+    virtual bool DeletesUnderMouse(CPoint /*client*/) const { return false; } // if it had the keys
+    virtual void OnCaptionButton(CaptionBarControl& /*button*/) {}            // which has taken its next state
 
     virtual void SaveState(StreamData& /*stream*/) const {}
     [[nodiscard]] virtual bool LoadState(StreamData& /*stream*/) { return true; } // false: it is damaged

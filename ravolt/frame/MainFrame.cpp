@@ -151,7 +151,9 @@ LRESULT CMainFrame::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
 
 // Behind a command's dialog the next symbol would go into a cell or a note that is still open.
 BOOL CMainFrame::OnCommandNotice(UINT id, int code, CWnd* control) {
-    if (!control && code == CN_COMMAND && LeaveField()) return PostMessage(WM_COMMAND, id); // it may be for the symbol written there
+    const FieldEnd end = !control && code == CN_COMMAND ? LeaveField() : FieldEnd::None;
+    if (end == FieldEnd::Refused && id != ID_SAVE_WORKSPACE) return TRUE; // it was for the symbol that he hasn't taken
+    if (end != FieldEnd::None) return PostMessage(WM_COMMAND, id);        // it may be for the symbol written there
     return CMDIFrameWnd::OnCommandNotice(id, code, control);
 }
 
@@ -247,7 +249,7 @@ BOOL CMainFrame::PreTranslateMessage(MSG& message) {
         return TRUE;
     }
     const CWnd* target = FromWindowHandle(message.hwnd);
-    if (message.message == WM_KEYDOWN && message.wParam == VK_F1 && LeaveField())
+    if (message.message == WM_KEYDOWN && message.wParam == VK_F1 && LeaveField() != FieldEnd::None)
         return OnKeyDown(VK_F1, 1, 0), TRUE; // the help takes the keys
     const bool isInView =
         m_wndMDIClient.IsChild(target) && !dynamic_cast<const CChildFrame*>(target); // a minimised one's frame has the keys

@@ -15,11 +15,7 @@ constexpr uint64_t kAimMs = 1000; // between a hand's last movement and its clic
 // ---- Keys and the editor
 
 void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
-    if (IsEditing() && (key == VK_RETURN || key == VK_UP || key == VK_DOWN)) {
-        const std::string text = m_editor.GetWindowText();
-        EndEdit();
-        return OnEdited(text, key);
-    }
+    if (IsEditing() && (key == VK_RETURN || key == VK_UP || key == VK_DOWN)) return void(StoreEdit(key));
     switch (key) {
     case VK_ESCAPE:
         if (m_headerDrag) return GiveUpHeaderDrag();
@@ -57,8 +53,13 @@ void GridView::BeginEdit(int line, int column, const std::string& text, bool sel
     m_editor.SetLimitText(mostTyped);
     m_editor.SetWindowText(m_textBeforeEdit = text);
     m_editor.SetFocus();
-    m_editor.Begin();
     m_editor.SetSel(selectAll ? 0 : int(text.size()), int(text.size()));
+}
+
+bool GridView::StoreEdit(UINT key) {
+    const std::string text = m_editor.GetWindowText();
+    EndEdit();
+    return OnEdited(text, key);
 }
 
 void GridView::EndEdit() {

@@ -89,6 +89,7 @@ public:
     void OnDragLeave() override { SetDropLine(-1); }
     BOOL OnDrop(CDataObject& data, DROPEFFECT effect, CPoint point) override;
     bool FollowExpression(const std::string& expression) override;
+    bool EndTyping() override { return StoreEdit(VK_RETURN); }
 
 protected:
     GridView(ColumnStrip& columns, const GridHabits& habits); // the strip is a member of the derived class
@@ -142,7 +143,7 @@ protected:
     void BeginEdit(int line, int column, const std::string& text, bool selectAll, UINT mostTyped = kMostTyped);
     void EndEdit();
     virtual void OnTyped(const std::string& /*text*/) {}
-    virtual void OnEdited(const std::string& /*text*/, UINT /*key*/) {}
+    virtual bool OnEdited(const std::string& /*text*/, UINT /*key*/) { return true; } // false: the user keeps what is there
 
     // ---- Dragging
     virtual std::string DragText(int /*line*/) const { return ""; } // empty: it can't be dragged
@@ -237,6 +238,7 @@ private:
     bool MarkLine(int line, LineState state);
 
     // GridInput.cpp
+    bool StoreEdit(UINT key);
     bool InHeader(CPoint point) const { return point.y >= m_gridTop && point.y < LinesTop(); }
     void DragHeader(int x);
     void MoveDraggedTo(int target);

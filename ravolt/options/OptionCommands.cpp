@@ -99,11 +99,17 @@ void EOptionView::BindRowCommands() {
     Bind(ID_CLEAR_ROW, [this] { DeleteRow(true); }, hasRow);
     Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);
     Bind(ID_EDIT_SYMBOL, [this] { EditSymbol(); }, [=, this] { return !CursorRow() || hasOption(); });
-    Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, [=, this] { return hasOption() && CursorOption()->MayEditPosition(); });
-    Bind(ID_EDIT_COMMENT, [=, this] { EditComment(commentColumn()); }, [=] { return canComment(commentColumn()); });
+    Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, [=, this] { return hasOption() && IsRowMeant() && CursorOption()->MayEditPosition(); });
+    Bind(ID_EDIT_COMMENT, [=, this] { EditComment(commentColumn()); }, [=, this] { return IsRowMeant() && canComment(commentColumn()); });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { EditComment(m_clickedColumn); }, [=, this] { return canComment(m_clickedColumn); });
-    Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CursorOption(), clickedField()); }, [=, this] { return hasOption() && CanAddAlertForCell(CursorOption()); });
+    Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CursorOption(), clickedField()); }, [=, this] { return hasOption() && IsRowMeant() && CanAddAlertForCell(CursorOption()); });
     // clang-format on
+}
+
+// A locked montage stays with its options while he types another symbol.
+bool EOptionView::IsRowMeant() const {
+    std::string typed;
+    return IsCursorLatest() || !Frame().GetToolbarExpression(typed, false, false) || IsSameSymbol(typed, SymbolAtCursor().symbol);
 }
 
 // The underlying, until an option is chosen.

@@ -62,7 +62,7 @@ void EOptionView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         if (!(flags & KF_REPEAT) && HoveredColumn() >= 0) DeleteColumn(HoveredColumn(), CursorOption() ? CursorOption()->GetExpr() : "");
         return;
     case VK_TAB: return FocusToolBar();
-    case kF2: return void(SendMessage(WM_COMMAND, ID_EDIT_SYMBOL));
+    case kF2: return EditClickedCell();
     case VK_LEFT:
         if (sideBySide && side != OpRecType_Call) return MoveCursor(line, OpRecType_Call, true);
         break;
@@ -115,6 +115,12 @@ void EOptionView::EditSymbol() {
     BeginEdit(CursorLine(), column <= last ? column : first, CursorRow() ? CursorRow()->GetExpr() : "", true);
 }
 
+// As in a quote sheet.
+void EOptionView::EditClickedCell() {
+    const FieldId field = CursorRow() ? m_columns.FieldAt(m_clickedColumn) : FieldId(Snap::Symbol);
+    SendMessage(WM_COMMAND, IsCommentField(field) ? ID_EDIT_CLICKED_COMMENT : IsPositionField(field) ? ID_EDIT_POSITION : ID_EDIT_SYMBOL);
+}
+
 void EOptionView::EditComment(int column) {
     if (IsEditing() || m_settings.IsSideBySide() || !CursorRow() || !IsCommentField(m_columns.FieldAt(column))) return;
     m_editedField = m_columns.FieldAt(column);
@@ -151,17 +157,18 @@ void EOptionView::OnTyped(const std::string& text) {
     Frame().MarkWorkspaceDirty();
 }
 
-void EOptionView::OnEdited(const std::string& text, UINT key) {
+bool EOptionView::OnEdited(const std::string& text, UINT key) {
     const int line = CursorLine(), side = m_columns.editRecordOpRecType;
     const OptionRecord* row = CursorRow();
     const std::string symbol = Upper(Trim(text));
     const bool isNew = m_editedField == Snap::Symbol && symbol != (row ? Upper(row->GetExpr()) : "");
-    if (isNew && !StoreTypedSymbol(symbol)) return;
+    if (isNew && !StoreTypedSymbol(symbol)) return false;
     RowsChanged();
     Frame().MarkWorkspaceDirty();
     const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || RowAt(line + 1, side)); // as in a quote sheet
     MoveCursor(line + (key == VK_UP ? -1 : stays ? 0 : 1), side, false);
     if (isNew && m_settings.IsSideBySide()) m_typedOption = symbol;
+    return true;
 }
 
 // ---- The mouse. The pane sees it first.

@@ -105,7 +105,7 @@ private:
     void OnLineDoubleClick(int line, int column) override;
     void OnLineMenu(int line, int column, CPoint screen) override;
     void OnTyped(const std::string& text) override;
-    void OnEdited(const std::string& text, UINT key) override;
+    bool OnEdited(const std::string& text, UINT key) override;
     std::string DragText(int line) const override;
     bool AcceptsDrops() const override { return !m_settings.IsSideBySide(); }
     bool OnDropText(int line, const std::string& text) override;
@@ -118,6 +118,7 @@ private:
     void EditSymbol();
     bool StoreTypedSymbol(const std::string& symbol); // false: the user keeps what is there
     void EditComment(int column);
+    void EditClickedCell();
 
     // OptionCommands.cpp
     void BindCommands();
@@ -126,6 +127,7 @@ private:
     OptionRecord* CursorOption() const; // null for a sum
     // Behind a typed symbol the cursor stands on an option that nobody has chosen.
     bool IsRowChosen() const { return IsCursorPlaced() && m_typedOption.empty(); }
+    bool IsRowMeant() const;
     AlarmPreset SymbolAtCursor() const override;
     void StopSorting();
     void InsertRow(const std::string& text);

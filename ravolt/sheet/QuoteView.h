@@ -90,10 +90,10 @@ private:
     void OnLineDoubleClick(int line, int column) override;
     void OnLineMenu(int line, int column, CPoint screen) override;
     void OnTyped(const std::string& text) override;
-    void OnEdited(const std::string& text, UINT key) override;
+    bool OnEdited(const std::string& text, UINT key) override;
     void OnCursorPlaced() override {
         m_added = nullptr;
-        m_hasGoneOn = false;
+        m_nextLine = -1;
     }
     std::string DragText(int line) const override { return m_rows.Label(line); }
     bool AcceptsDrops() const override { return !m_hotList.IsOn(); }
@@ -101,6 +101,7 @@ private:
     void RunMenu(CMenu& menu, CPoint screen);
     void BeginCellEdit(const std::string& first = "");
     void BeginCommentEdit(int column);
+    void EditClickedCell();
     SheetRows::Row MakeTypedRow(const std::string& typed);
     int WithoutGap(int line) const;
     bool StoreTypedSymbol(const std::string& typed); // false: the user keeps what is there
@@ -119,7 +120,8 @@ private:
     int LineOfSymbol(const std::string& symbol) const; // -1: none
     bool IsRowMeant() const;
     int MeantLine() const;
-    void ChooseTyped();
+    int ChooseMeant();
+    void GoOn(int line);
     std::string NameAtCursor() const; // its symbol, or a divider's text
     int FirstCommentColumn() const;
     const QuoteRecord* ChosenRow() const { return IsCursorPlaced() ? m_rows.At(CursorLine()) : nullptr; }
@@ -186,9 +188,8 @@ private:
 
     const QuoteRecord* m_added = nullptr; // stays in sight until its quote has come or another row is chosen; only compared
     int m_clickedColumn = 0;
-    bool m_hasGoneOn = false; // to a free line, behind the symbol that he has written
-    int m_goesOnAt = -1;      // behind a comment: the free line from which he has come
-    FieldId m_editedField = Snap::Symbol;
+    int m_nextLine = -1; // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
+    FieldId m_editedField = Snap::Symbol; // or that he has clicked since
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;
     int m_sortTicks = 0;

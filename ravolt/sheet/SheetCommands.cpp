@@ -54,7 +54,7 @@ void EQuoteView::BindCommands() {
     Bind(ID_EDIT_POSITION, [this] { EditMeantPosition(); }, [=] { return meantQuote() && meantQuote()->MayEditPosition(); });
     Bind(ID_EDIT_COMMENT, [this] { EditMeantComment(); }, [this] { return m_rows.At(MeantLine()) && FirstCommentColumn() >= 0; });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=] { return hasRow() && IsCommentField(clickedField()); });
-    Bind(ID_ROW_ADD_ALERT, [=, this] { ChooseTyped(), AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [=] { return CanAddAlertForCell(meantQuote()); });
+    Bind(ID_ROW_ADD_ALERT, [=, this] { ChooseMeant(), AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [=] { return CanAddAlertForCell(meantQuote()); });
     Bind(ID_COLORS, [this] { OnColors(); });
     Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);
 
@@ -179,29 +179,33 @@ int EQuoteView::LineOfSymbol(const std::string& symbol) const {
 }
 
 // The menu bar's commands mean the symbol that he has typed since he chose a row, or for which the frame has gone on to a free line.
-bool EQuoteView::IsRowMeant() const { return IsCursorLatest() && !m_hasGoneOn; }
+bool EQuoteView::IsRowMeant() const { return IsCursorLatest() && CursorLine() != m_nextLine; }
 int EQuoteView::MeantLine() const { return IsRowMeant() ? CursorLine() : LineOfSymbol(MeantSymbol()); }
 
-void EQuoteView::ChooseTyped() {
+// Who enters one stock with its position and comment after the other goes on at the free line from which he comes. -1: it was none.
+int EQuoteView::ChooseMeant() {
+    const int free = m_rows.At(CursorLine()) ? -1 : CursorLine();
     if (!IsRowMeant()) SetCursorLine(MeantLine());
     SetFocus(); // as behind a new row
+    return free;
 }
 
-// Who enters one stock with its position after the other goes on at the free line.
+void EQuoteView::GoOn(int line) {
+    if (line < 0) return;
+    SetCursorLine(line);
+    m_nextLine = line;
+}
+
 void EQuoteView::EditMeantPosition() {
-    const int line = CursorLine();
-    const bool isFree = !m_rows.At(line);
-    ChooseTyped();
+    const int next = ChooseMeant();
     EditPosition(Field::None);
-    if (isFree) SetCursorLine(line);
+    GoOn(next);
 }
 
 void EQuoteView::EditMeantComment() {
-    const int line = CursorLine();
-    const bool isFree = !m_rows.At(line);
-    ChooseTyped();
+    const int next = ChooseMeant();
     BeginCommentEdit(FirstCommentColumn());
-    m_goesOnAt = isFree ? line : -1;
+    m_nextLine = next;
 }
 
 void EQuoteView::EditPosition(FieldId focus) {

@@ -33,7 +33,11 @@ void EQuoteView::SetCurrentRow(int line, bool link) {
 
 void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     constexpr UINT kF2 = VK_F1 + 1;
-    if (IsEditing()) return GridView::OnKeyDown(key, repeat, flags);
+    if (IsEditing()) {
+        GridView::OnKeyDown(key, repeat, flags);
+        if (key == VK_ESCAPE) GoOn(m_nextLine);
+        return;
+    }
     switch (key) {
     case VK_RETURN: return SetCurrentRow(CursorLine(), true);
     case VK_SPACE: return SetCurrentRow(CursorLine() + (IsKeyPressed(VK_SHIFT) ? -1 : 1), true);
@@ -43,7 +47,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         if (HoveredColumn() >= 0) return DeleteColumn(HoveredColumn(), NameAtCursor());
         if (HasTurnedElsewhere()) ChosenHasLeft(); // so it asks
         return DeleteRow();
-    case kF2: return BeginCellEdit();
+    case kF2: return EditClickedCell();
     default: GridView::OnKeyDown(key, repeat, flags);
     }
 }
@@ -78,8 +82,17 @@ void EQuoteView::BeginCommentEdit(int column) {
     const QuoteRecord* row = m_rows.At(CursorLine());
     if (IsEditing() || !row || !IsCommentField(m_strip.FieldAt(column))) return;
     m_editedField = m_strip.FieldAt(column);
-    m_goesOnAt = -1;
     BeginEdit(CursorLine(), column, row->GetComment(m_editedField), true);
+}
+
+// Also one below it, where the arrows have gone since. What can't be written there leads to the symbol.
+void EQuoteView::EditClickedCell() {
+    const QuoteRecord* row = m_rows.At(CursorLine());
+    const int column = m_strip.Find(m_editedField);
+    if (column < 0 || !row || row->Kind() == QuoteRowKind::Divider) return BeginCellEdit();
+    if (IsCommentField(m_editedField)) return BeginCommentEdit(column);
+    if (IsPositionField(m_editedField) && row->IsQuote() && row->MayEditPosition()) return EditPosition(m_editedField);
+    BeginCellEdit();
 }
 
 // A comment stays, whatever ends its editor.
@@ -201,21 +214,22 @@ void EQuoteView::PasteSymbols() {
     TellLeftOut(pasted);
 }
 
-void EQuoteView::OnEdited(const std::string& text, UINT key) {
+bool EQuoteView::OnEdited(const std::string& text, UINT key) {
     int line = WithoutGap(CursorLine());
-    if (m_editedField != Snap::Symbol && key == VK_RETURN && m_goesOnAt >= 0) return SetCursorLine(std::exchange(m_goesOnAt, -1));
+    if (m_editedField != Snap::Symbol && key == VK_RETURN && m_nextLine >= 0) return GoOn(m_nextLine), true;
     if (m_editedField == Snap::Symbol) {
         const std::optional<int> more = StoreTypedLines(text);
-        if (!more) return;
+        if (!more) return false;
         line += *more;
     }
     // What he enters next, for the symbol that he has just typed, must not go to the stock below.
     const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || text.empty() || m_rows.At(line + 1));
     SetCurrentRow(WithoutGap(line + (key == VK_UP ? -1 : stays ? 0 : 1)), false);
-    m_hasGoneOn = m_editedField == Snap::Symbol && !stays && !m_rows.At(CursorLine());
+    if (m_editedField == Snap::Symbol && !stays && !m_rows.At(CursorLine())) m_nextLine = CursorLine();
     if (m_order.field == m_editedField) SortRows(); // now, as he looks there
     if (const QuoteRecord* row = CurrentQuote())    // behind the typed one, which is still to be shown
         Frame().ShowExpressionInToolbar(row->GetExpr(), {.posted = true, .lastDay = row->StoredLastDay()});
+    return true;
 }
 
 // ---- The mouse
@@ -232,6 +246,7 @@ void EQuoteView::OnHeaderClick(int column) {
 
 void EQuoteView::OnLineClick(int line, int column) {
     m_clickedColumn = column;
+    m_editedField = m_strip.FieldAt(column);
     SetCurrentRow(line, true);
 }
 
@@ -262,6 +277,7 @@ void EQuoteView::RunMenu(CMenu& menu, CPoint screen) {
 void EQuoteView::OnLineMenu(int line, int column, CPoint screen) {
     SetCursorLine(line);
     m_clickedColumn = column;
+    m_editedField = m_strip.FieldAt(column);
     if (CMenu menu; menu.LoadMenu(kSheetRowMenu)) RunMenu(*menu.GetSubMenu(0), screen);
 }
 

@@ -1,4 +1,5 @@
-"""A comment that somebody has written stays, whatever he does next; only Escape takes it back. A symbol stays behind a command."""
+"""A comment that somebody has written stays, whatever he does next; only Escape takes it back. A symbol stays behind a command, and the command
+goes when he keeps the old one."""
 from desk import Desk
 
 with Desk() as desk:
@@ -7,13 +8,20 @@ with Desk() as desk:
         return desk.sees("Comment", kind="text", inside="Watch List").middle[0], desk.sees(symbol, kind="text", inside="Watch List").middle[1]
 
     def comments():
-        return {text.text for text in desk.find(kind="text", inside="Watch List")} & {"sell half at 44.60", "wait", "no", "dip", "thin", "above 110"}
+        return {text.text for text in desk.find(kind="text", inside="Watch List")} & {"sell half at 44.60", "wait", "no", "dip", "thin", "flat", "above 110"}
 
     desk.click("Net%", inside="Watch List", button=3)
     desk.menu("Instrument", "Comment (Com)")
     def turn_to_an_alert():
         desk.menu("Alerts", "Add Alert")
         desk.gets_keys("Untriggered Alert*")
+        desk.press("Escape")
+        desk.type("QQQ\n")
+        desk.sees("*QQQ,5 --*")
+
+    def leave_a_menu():
+        desk.press("alt+t")
+        desk.sees("*Data Manager*", kind="item")
         desk.press("Escape")
         desk.type("QQQ\n")
         desk.sees("*QQQ,5 --*")
@@ -29,18 +37,44 @@ with Desk() as desk:
                                ("ABC", "wait", lambda: desk.click("*,5 --*")),
                                ("BUSY", "dip", turn_to_an_alert),
                                ("WIDE", "thin", call_off_closing),
+                               ("$INDU", "flat", leave_a_menu),
                                ("IBM", "above 110", lambda: desk.press("ctrl+s"))]:
         desk.click(cell(symbol), times=2)
         desk.sees(kind="Edit", inside="Watch List")
         desk.type(text)
         then()
+
+    # F2 means the clicked cell.
+    desk.click(cell("IBM"))
+    desk.press("F2")
+    desk.sees("above 110", kind="Edit", inside="Watch List")
+    desk.press("Escape")
+    desk.click("IBM", inside="Watch List")
+    desk.press("F2", "ctrl+a")
+    desk.type("KO")
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.answer("Delete the comments on *IBM[?]", "n")
+    desk.type("XYZ\n")
+    desk.sees("*XYZ,5 --*")
+
+    # One stock with all that is entered for it after the other.
     desk.click("$INDU", inside="Watch List")
     desk.press("Down")
-    desk.type("GOOG")
+    desk.type("GOOG\n")
+    desk.sees("GOOG", inside="Watch List")
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.type("50\t60\n")
+    desk.gets_keys("Ravolt *")
+    desk.menu("Quote Sheet", "Edit", "Comment")
+    desk.sees(kind="Edit", inside="Watch List")
+    desk.press("Escape")
+    desk.type("PEP")
     desk.press("ctrl+s")
     desk.sees("Ravolt * - 'Welcome To Ravolt Plus 6.0'")
     desk.end()
     desk.start()
-    kept = {"sell half at 44.60", "wait", "dip", "thin", "above 110"}
+    kept = {"sell half at 44.60", "wait", "dip", "thin", "flat", "above 110"}
     desk.until(lambda: comments() == kept, "the comments that were written")
     desk.sees("GOOG", inside="Watch List")
+    desk.sees("PEP", inside="Watch List")

@@ -52,6 +52,9 @@ with Desk() as desk:
         desk.click((chart.left + left, chart.top + 200))
         desk.type(text)
         desk.sees(text, kind="Edit", inside="*MSFT,D --*")
+    desk.click((chart.left + 300, chart.top - 14))  # a title, which leaves the keys to the note
+    desk.type("MSFT\n")
+    desk.sees_no(kind="Edit", inside="*MSFT,D --*")
     desk.menu("Draw", "Pointer")
     desk.hover("Volume", inside="*MSFT,D --*")
     desk.type("MSFT\n")

@@ -52,6 +52,12 @@ with Desk() as desk:
     desk.until(has_entries, "what he entered")
 
     desk.click("Sym", inside=MONTAGE, times=2)  # behind always comes never
+    desk.click(HELD, inside=MONTAGE)
+    desk.type("GE\n")
+    desk.sees("*:GE,5 --*")
+    desk.menu("Option Montage", "Edit")
+    desk.until(lambda: "disabled" in desk.sees("Position", kind="item").state, "no position for a stock that stands elsewhere")
+    desk.press("Escape", "Escape")
     desk.type("XYZ KI\n")
     desk.menu("Option Montage", "Add Alert...")
     desk.gets_keys("Untriggered Alert on *XYZ KI")  # one of its own options, also where it keeps its symbol

@@ -22,5 +22,6 @@ CWnd* WheeledWindow();
 void NotePress();                        // a dialog opens unasked: the user has to see it first
 constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest
 bool IsMenuOpen();
+uint32_t MenuCount(); // how often one was opened, those of text fields aside
 bool IsMouseMoving(); // or was a moment ago: a click may follow
 bool IsHandOnMouse(); // a button was pressed last, and no key

@@ -55,7 +55,7 @@ QPointer<QWindow> s_pressedAgain;             // until the press has come there
 std::vector<QPointer<QWidget>> s_closedMenus; // until no button is held
 CPoint s_pressPlace;
 ulong s_pressStamp = 0;
-uint32_t s_presses = 0, s_wheels = 0;
+uint32_t s_presses = 0, s_wheels = 0, s_menus = 0;
 HWND s_wheeled = 0;
 
 // The event that a control's message stands for. Its widget gets it from the default of that message, or never.
@@ -134,6 +134,9 @@ void PressAgain(const QMouseEvent& event, const QWidget* opener, const QWidget* 
     PostMouse(*s_pressedAgain, event, QEvent::MouseButtonPress);
 }
 
+// It would go before the button's release.
+bool IsMenuOfText(const QMenu& menu) { return menu.testAttribute(Qt::WA_DeleteOnClose); }
+
 // On X11 the toolkit lets a click beside a menu only close it. Elsewhere it also does what a click there does, and traders rely on that.
 bool TakesPressBesideMenu(QObject& object, QMouseEvent& event) {
     auto* menu = qobject_cast<QMenu*>(&object);
@@ -142,7 +145,7 @@ bool TakesPressBesideMenu(QObject& object, QMouseEvent& event) {
     if (event.button() != Qt::LeftButton && event.button() != Qt::RightButton) return false;
     while (auto* above = qobject_cast<QMenu*>(menu->parentWidget())) menu = above;
     const QPointer<QMenu> first = menu;
-    const bool isOfText = menu->testAttribute(Qt::WA_DeleteOnClose); // a text field's own, which would go before the button's release
+    const bool isOfText = IsMenuOfText(*menu);
     const QWidget* const owner = menu->parentWidget();
     const QWidget* const window = owner ? owner->window() : nullptr;
     menu->setAttribute(Qt::WA_DeleteOnClose, false);
@@ -199,6 +202,9 @@ public:
         case QEvent::FocusOut: return object->isWidgetType() && Focus(static_cast<QWidget*>(object), static_cast<QFocusEvent*>(event));
         case QEvent::Leave:
             if (object->isWidgetType()) Leave(static_cast<QWidget*>(object));
+            return false;
+        case QEvent::Show:
+            if (const auto* menu = qobject_cast<const QMenu*>(object); menu && !IsMenuOfText(*menu)) ++s_menus;
             return false;
         case QEvent::WindowActivate:
         case QEvent::WindowDeactivate:
@@ -632,6 +638,7 @@ bool IsMouseMoving() {
     return TickCount64() - s_lastMove < kRest;
 }
 bool IsHandOnMouse() { return s_isHandOnMouse; }
+uint32_t MenuCount() { return s_menus; }
 bool IsMenuOpen() { return QApplication::activePopupWidget(); }
 
 // The release may still be on its way to the menu's window, and would be lost with that.
