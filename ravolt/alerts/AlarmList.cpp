@@ -184,7 +184,7 @@ void CDlgAlarmManager::OnContextMenu(CWnd*, CPoint screen) {
     } else {
         CPoint point = screen;
         tree.ScreenToClient(point);
-        item = tree.Meant(point) ? tree.Meant(point) : tree.HitTest(point);
+        item = tree.MeantBy(point);
         if (tree.GetParentItem(item)) tree.SelectItem(item);
     }
     const std::vector<AlarmId> ids = tree.AlarmsUnder(item);
