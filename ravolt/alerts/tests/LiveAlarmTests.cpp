@@ -2,6 +2,7 @@
 #include "market/rules/Listings.h"
 #include "market/rules/TradingDay.h"
 #include "platform/core/include/Clock.h"
+#include "platform/ui/include/MessageBoxHook.h"
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/style/Style.h"
@@ -323,6 +324,20 @@ TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
     Manager().DeleteAlarms(ofOneSymbol);
     EndTurn();
     EXPECT_EQ(Tree().GetSelectedItem(), Tree().ItemOf(below));
+}
+
+TEST_F(LiveAlarms, OneThatFiresUnderTheQuestionIsNotDeletedWithTheOthers) {
+    const AlarmQuote quote("IBM");
+    ASSERT_TRUE(Wait([&] { return quote.Set()->GetExactValue(Snap::Last).has_value(); })); // so that it fires at once
+    const AlarmId fires = Manager().AddAlarm("IBM", Unseen(AlarmAt(kAtOrBelow, "1")));
+    for (const char* target : {"2", "3"}) Manager().AddAlarm("IBM", Unseen(AlarmAt(kAtOrBelow, target)));
+    live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    EndTurn();
+    Tree().SelectItem(Tree().GetParentItem(Tree().ItemOf(fires)));
+    SetMessageBoxHook([&](const std::string&, UINT, int& answer) { return Manager().Trigger(fires), answer = IDYES, true; });
+    Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
+    SetMessageBoxHook({});
+    EXPECT_THAT(AllAlarms(Manager()), ElementsAre(testing::Field(&CAlarm::m_id, fires)));
 }
 
 // A click that is on its way would hit another one.
