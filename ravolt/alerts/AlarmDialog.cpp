@@ -69,6 +69,11 @@ bool IsBox(const CWnd* control) {
 
 bool IsPress(const MSG& message) { return message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK; }
 
+bool BeginsNumber(UINT character) {
+    constexpr std::string_view kBegins = "0123456789.,-";
+    return character < 0x80 && kBegins.find(char(character)) != kBegins.npos;
+}
+
 // Behind them he goes on where he was.
 bool IsAnswer(const CWnd* control) {
     constexpr UINT kAnswers[] = {IDOK, CDlgAlarmManual::IDREARM, CDlgAlarmManual::kShowSymbol, CDlgAlarmManual::kGoThere};
@@ -233,7 +238,8 @@ void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
 
 bool CDlgAlarmManual::IsWrittenHere(UINT character, const CWnd& focus) const {
     if (m_mode != kTriggered || !IsBox(&focus)) return IsBox(&focus);
-    if (const auto* list = dynamic_cast<const CComboBox*>(&focus)) return list->GetDroppedState(); // else he has only looked
+    if (const auto* list = dynamic_cast<const CComboBox*>(&focus))
+        return list->GetDroppedState() || BeginsNumber(character); // else he has only looked
     return focus.GetDlgCtrlID() != kTarget || !IsLetter(character) || focus.GetWindowText() != m_atOpening.target; // a slip is told
 }
 
@@ -246,13 +252,17 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     return TakesClick(message) || TakesNumber(message) || CDialog::PreTranslateMessage(message);
 }
 
-// Behind Tab the keys are on a list. A number typed there is the target, also where a field begins with its first digit.
+// Behind Tab or a click the keys are on a list. A number typed there is the target, also where a field begins with its first digit.
 bool CDlgAlarmManual::TakesNumber(const MSG& message) {
-    constexpr std::string_view kBegins = "0123456789.,-";
-    const bool begins = message.message == WM_CHAR && message.wParam < 0x80 && kBegins.find(char(message.wParam)) != kBegins.npos;
-    const auto* list = begins ? dynamic_cast<const CComboBox*>(GetFocus()) : nullptr;
-    if (!list || list->GetDroppedState()) return false;
-    LeaveList();
+    const bool begins = message.message == WM_CHAR && BeginsNumber(UINT(message.wParam));
+    auto* list = begins ? dynamic_cast<CComboBox*>(GetFocus()) : nullptr;
+    if (!list) return false;
+    const int marked = list->GetCurSel();
+    LeaveList(); // which closes it as it was before
+    if (list->GetCurSel() != marked) {
+        list->SetCurSel(marked);
+        OnCommandNotice(UINT(list->GetDlgCtrlID()), CBN_SELCHANGE, list);
+    }
     if (auto* target = dynamic_cast<CEdit*>(GetFocus())) target->ReplaceSel(LetterOf(UINT(message.wParam)));
     return true;
 }
