@@ -49,6 +49,8 @@ std::string Caption(CDlgAlarmManual::Mode mode, const std::string& symbol) {
     return (mode == CDlgAlarmManual::kTriggered ? "Triggered Alert on " : "Untriggered Alert on ") + symbol;
 }
 
+AlarmCondition ConditionOf(const CDlgAlarmManual::Values& values) { return values.direction ? kAtOrBelow : kAtOrAbove; }
+
 // Not with its contract, but with a split: since then the name means another option.
 bool EndedWithSplit(const std::string& symbol, const CAlarm& alarm) {
     ETime lastDay;
@@ -509,6 +511,7 @@ void CDlgAlarmManual::NoteDroppedEdits(const char* more) {
 void CDlgAlarmManual::TakeValues(bool confirmed, const Step& next) {
     if (!UpdateData()) return;
     CAlarm alarm = m_alarm;
+    alarm.m_nCondition = ConditionOf(m_values);
     const auto condition = [](const Values& of) { return std::tie(of.field, of.direction, of.target); };
     const bool isOver = LastDay(alarm.m_lastDay).IsOver(), mayGoOn = isOver && EndedWithSplit(m_symbol, alarm);
     const bool isSet = m_mode == kTriggered || condition(m_values) != condition(m_atOpening); // a new comment alone sets nothing
@@ -555,8 +558,9 @@ void CDlgAlarmManual::Take(CAlarm alarm, const AlarmCheck& check, const Step& ne
         else
             ProposeDirection();
         m_values.direction = DirectionBox().GetCurSel();
+        alarm.m_nCondition = ConditionOf(m_values);
+        (void)alarm.SetTarget(m_values.target); // which is rounded to its side
     }
-    alarm.m_nCondition = m_values.direction ? kAtOrBelow : kAtOrAbove;
     alarm.m_bTriggerOnNextUpdate = false;
     alarm.m_strComment = m_values.comment;
     alarm.m_strSound = m_values.sound;
