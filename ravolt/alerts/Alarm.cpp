@@ -1,5 +1,6 @@
 #include "ravolt/alerts/Alarm.h"
 
+#include "ECommon/ExactPrice.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/SnapshotUnits.h"
 #include "platform/core/include/Text.h"
@@ -31,8 +32,19 @@ std::optional<double> ReadAmount(std::string typed) {
     return IsNumber(digits) ? std::optional(ParseDouble(digits) * (isShortened ? step->second : 1)) : std::nullopt;
 }
 
+// What lies between two prices is reached with the next one, and never before.
+std::optional<int32_t> ReadLevel(const CAlarm& alarm, const std::string& typed) {
+    const std::optional<int32_t> nearest = ReadPrice(typed, alarm.m_nPriceType);
+    const std::optional<double> exact = nearest ? ReadExactPrice(typed, alarm.m_nPriceType) : std::nullopt;
+    if (!exact) return nearest;
+    const double rounded = ExactPrice(*nearest, alarm.m_nPriceType);
+    if (alarm.m_nCondition == kAtOrAbove && rounded < *exact && *nearest < INT32_MAX) return *nearest + 1;
+    if (alarm.m_nCondition == kAtOrBelow && rounded > *exact && *nearest > INT32_MIN) return *nearest - 1;
+    return nearest;
+}
+
 std::optional<uint32_t> ReadTarget(const CAlarm& alarm, const std::string& typed) {
-    const std::optional<int32_t> price = ReadPrice(typed, alarm.m_nPriceType);
+    const std::optional<int32_t> price = ReadLevel(alarm, typed);
     const bool inThousands = Snap::IsInThousands(alarm.m_nField);
     if (!inThousands && (!IsCount(alarm) || price.value_or(-1) >= 0)) return price;
     const std::optional<double> amount = ReadAmount(Trim(typed)); // counts and money go beyond what a price can hold

@@ -49,6 +49,8 @@ std::string Caption(CDlgAlarmManual::Mode mode, const std::string& symbol) {
     return (mode == CDlgAlarmManual::kTriggered ? "Triggered Alert on " : "Untriggered Alert on ") + symbol;
 }
 
+AlarmCondition ConditionOf(const CDlgAlarmManual::Values& values) { return values.direction ? kAtOrBelow : kAtOrAbove; }
+
 // Not with its contract, but with a split: since then the name means another option.
 bool EndedWithSplit(const std::string& symbol, const CAlarm& alarm) {
     ETime lastDay;
@@ -68,6 +70,11 @@ bool IsBox(const CWnd* control) {
 }
 
 bool IsPress(const MSG& message) { return message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK; }
+
+bool BeginsNumber(UINT character) {
+    constexpr std::string_view kBegins = "0123456789.,-";
+    return character < 0x80 && kBegins.find(char(character)) != kBegins.npos;
+}
 
 // Behind them he goes on where he was.
 bool IsAnswer(const CWnd* control) {
@@ -233,7 +240,8 @@ void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
 
 bool CDlgAlarmManual::IsWrittenHere(UINT character, const CWnd& focus) const {
     if (m_mode != kTriggered || !IsBox(&focus)) return IsBox(&focus);
-    if (const auto* list = dynamic_cast<const CComboBox*>(&focus)) return list->GetDroppedState(); // else he has only looked
+    if (const auto* list = dynamic_cast<const CComboBox*>(&focus))
+        return list->GetDroppedState() || BeginsNumber(character); // else he has only looked
     return focus.GetDlgCtrlID() != kTarget || !IsLetter(character) || focus.GetWindowText() != m_atOpening.target; // a slip is told
 }
 
@@ -246,13 +254,17 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     return TakesClick(message) || TakesNumber(message) || CDialog::PreTranslateMessage(message);
 }
 
-// Behind Tab the keys are on a list. A number typed there is the target, also where a field begins with its first digit.
+// Behind Tab or a click the keys are on a list. A number typed there is the target, also where a field begins with its first digit.
 bool CDlgAlarmManual::TakesNumber(const MSG& message) {
-    constexpr std::string_view kBegins = "0123456789.,-";
-    const bool begins = message.message == WM_CHAR && message.wParam < 0x80 && kBegins.find(char(message.wParam)) != kBegins.npos;
-    const auto* list = begins ? dynamic_cast<const CComboBox*>(GetFocus()) : nullptr;
-    if (!list || list->GetDroppedState()) return false;
-    LeaveList();
+    const bool begins = message.message == WM_CHAR && BeginsNumber(UINT(message.wParam));
+    auto* list = begins ? dynamic_cast<CComboBox*>(GetFocus()) : nullptr;
+    if (!list) return false;
+    const int marked = list->GetCurSel();
+    LeaveList(); // which closes it as it was before
+    if (list->GetCurSel() != marked) {
+        list->SetCurSel(marked);
+        OnCommandNotice(UINT(list->GetDlgCtrlID()), CBN_SELCHANGE, list);
+    }
     if (auto* target = dynamic_cast<CEdit*>(GetFocus())) target->ReplaceSel(LetterOf(UINT(message.wParam)));
     return true;
 }
@@ -499,6 +511,7 @@ void CDlgAlarmManual::NoteDroppedEdits(const char* more) {
 void CDlgAlarmManual::TakeValues(bool confirmed, const Step& next) {
     if (!UpdateData()) return;
     CAlarm alarm = m_alarm;
+    alarm.m_nCondition = ConditionOf(m_values);
     const auto condition = [](const Values& of) { return std::tie(of.field, of.direction, of.target); };
     const bool isOver = LastDay(alarm.m_lastDay).IsOver(), mayGoOn = isOver && EndedWithSplit(m_symbol, alarm);
     const bool isSet = m_mode == kTriggered || condition(m_values) != condition(m_atOpening); // a new comment alone sets nothing
@@ -545,8 +558,9 @@ void CDlgAlarmManual::Take(CAlarm alarm, const AlarmCheck& check, const Step& ne
         else
             ProposeDirection();
         m_values.direction = DirectionBox().GetCurSel();
+        alarm.m_nCondition = ConditionOf(m_values);
+        (void)alarm.SetTarget(m_values.target); // which is rounded to its side
     }
-    alarm.m_nCondition = m_values.direction ? kAtOrBelow : kAtOrAbove;
     alarm.m_bTriggerOnNextUpdate = false;
     alarm.m_strComment = m_values.comment;
     alarm.m_strSound = m_values.sound;

@@ -184,7 +184,7 @@ void CDlgAlarmManager::OnContextMenu(CWnd*, CPoint screen) {
     } else {
         CPoint point = screen;
         tree.ScreenToClient(point);
-        item = tree.Meant(point) ? tree.Meant(point) : tree.HitTest(point);
+        item = tree.MeantBy(point);
         if (tree.GetParentItem(item)) tree.SelectItem(item);
     }
     const std::vector<AlarmId> ids = tree.AlarmsUnder(item);
@@ -214,14 +214,25 @@ bool CDlgAlarmManager::MayDelete(const std::vector<AlarmId>& ids, bool byKey) {
     return question.empty() || MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }
 
+// One that fires while the question stands is still to be seen.
+void CDlgAlarmManager::Delete(std::vector<AlarmId> ids, bool byKey) {
+    const auto hasFired = [this](AlarmId id) {
+        const CAlarm* alarm = m_manager.Find(id);
+        return alarm && !alarm->IsPending();
+    };
+    const auto pending = std::ranges::partition(ids, hasFired).begin();
+    if (!MayDelete(ids, byKey)) return;
+    if (byKey) m_tree->NoteTouch(); // the next ones go without a question
+    ids.erase(std::remove_if(pending, ids.end(), hasFired), ids.end());
+    m_manager.DeleteAlarms(ids);
+}
+
 void CDlgAlarmManager::Run(UINT command, const std::vector<AlarmId>& ids) {
     const CAlarm* alarm = ids.empty() ? nullptr : m_manager.Find(ids.front());
     switch (command) {
     case ID_ALERT_FONT: return ChooseFont();
     case ID_ALERT_COLORS: return ChooseColors();
-    case ID_ALERT_DELETE:
-        if (MayDelete(ids, false)) m_manager.DeleteAlarms(ids);
-        return;
+    case ID_ALERT_DELETE: return Delete(ids, false);
     }
     if (!alarm) return;
     if (command == ID_ALERT_DISPLAY) return ShowAlarm(alarm->m_id, kOpenAlertDialog);
@@ -254,10 +265,7 @@ void CDlgAlarmManager::OnTreeKey(NMHDR& notice, LRESULT& result) {
     result = stroke.wVKey == VK_DELETE;
     if (!result || stroke.flags & KF_REPEAT) return;
     if (!m_tree->IsInSight(m_tree->GetSelectedItem())) return void(m_tree->EnsureVisible(m_tree->GetSelectedItem())); // he looks first
-    const std::vector<AlarmId> ids = m_tree->AlarmsUnder(m_tree->GetSelectedItem());
-    if (!MayDelete(ids, true)) return;
-    m_tree->NoteTouch(); // the next ones go without a question
-    m_manager.DeleteAlarms(ids);
+    Delete(m_tree->AlarmsUnder(m_tree->GetSelectedItem()), true);
 }
 
 void CDlgAlarmManager::ChooseFont() {

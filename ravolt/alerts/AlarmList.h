@@ -48,6 +48,7 @@ private:
     void ShowSelected();
     void OnTreeKey(NMHDR& notice, LRESULT& result);
     bool MayDelete(const std::vector<AlarmId>& ids, bool byKey);
+    void Delete(std::vector<AlarmId> ids, bool byKey);
     void Run(UINT command, const std::vector<AlarmId>& ids);
     void ChooseFont();
     void ChooseColors();

@@ -75,7 +75,6 @@ void AlarmTree::OnChar(UINT character, UINT repeat, UINT flags) {
 
 void AlarmTree::NoteTouch() {
     m_touch.Note();
-    m_touchedAt = TickCount64();
     m_symbolEntered = 0;
 }
 
@@ -87,14 +86,14 @@ bool AlarmTree::IsInSight(HTREEITEM item) const {
 bool AlarmTree::HasJustTyped() const { return m_symbolEntered && TickCount64() - m_symbolEntered < kSettledPause; }
 
 void AlarmTree::OnKeyDown(UINT key, UINT repeat, UINT flags) {
-    m_seenAt = 0;
+    m_seen.clear();
     if (key != VK_DELETE) NoteTouch();
     CTreeCtrl::OnKeyDown(key, repeat, flags);
 }
 
 // He has moved the rows himself, and clicks what stands there now.
 BOOL AlarmTree::OnMouseWheel(UINT flags, short delta, CPoint screen) {
-    m_seenAt = 0;
+    m_seen.clear();
     return CTreeCtrl::OnMouseWheel(flags, delta, screen);
 }
 
@@ -180,12 +179,14 @@ void AlarmTree::Remove(const Item& removed) {
 }
 
 void AlarmTree::OnAlarmChanged(AlarmId id) {
-    if (++m_changesInTurn > kMostSingleChanges) return;
     const CAlarm* alarm = m_manager.Find(id);
     if (const auto shown = m_items.find(id);
         alarm && shown != m_items.end() && shown->second.text == AlarmText(*alarm, kGap) && shown->second.node.over == alarm->m_isOver)
         return;
-    KeepSeen();
+    const bool isExpected = IsExpected(id);
+    if (++m_changesInTurn == 1) KeepSeen();
+    if (isExpected) m_seen.clear();
+    if (m_changesInTurn > kMostSingleChanges) return;
     const HTREEITEM aimedAt = RowThatStays(ItemOf(id));
     CRect place;
     GetItemRect(aimedAt, place, FALSE);
@@ -195,48 +196,69 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
         const HTREEITEM node = GetParentItem(ItemOf(id));
         for (const HTREEITEM above : {node, GetParentItem(node)}) Expand(above, TVE_EXPAND);
         // One that fires leaves the choice alone: the user's next key is meant for what he has chosen.
-        // So does a new one whose quote was late, if he has turned to the list since his answer.
-        if (!before && (HasTurnedElsewhere() || m_touchedAt <= LastAlarmAnswer())) m_toSelect = id;
+        if (!before && isExpected) m_toSelect = id;
     }
     if (before) Remove(before.mapped()); // last, so that the choice goes from the old line to the new one, and the list stays where it is
     if (aimedAt) ScrollTo(aimedAt, place.top);
 }
 
+// What the user has just done himself he has seen, and clicks what stands there now. Not so when one fires, or when the quote of one that
+// he has set was late and he has turned to the list since his answer.
+bool AlarmTree::IsExpected(AlarmId id) const {
+    const CAlarm* alarm = m_manager.Find(id);
+    if (!alarm || id == m_moving) return true;
+    const bool isSet = alarm->IsPending() || !ItemOf(id);
+    return isSet && (HasTurnedElsewhere() || m_touch.Time() <= LastAlarmAnswer());
+}
+
 // How long after the rows have moved a click means what stood there before: a hand on its way, and one that rests on its row and presses.
-bool AlarmTree::IsAimedBefore() const {
+bool AlarmTree::Seen::IsAimedAt() const {
     constexpr uint64_t kOnItsWay = 700, kAtRest = 1000; // ms
-    return TickCount64() - m_seenAt < (GetCursorPos() == m_mouseAtSeen ? kAtRest : kOnItsWay);
+    return TickCount64() - until < (GetCursorPos() == mouse ? kAtRest : kOnItsWay);
+}
+
+AlarmTree::NodeKey AlarmTree::NodeOf(HTREEITEM item) const {
+    if (!GetParentItem(item)) return {nullptr, item == m_triggeredRoot, false};
+    return m_items.at(AlarmOf(IsSymbol(item) ? GetChildItem(item) : item)).node;
 }
 
 // A short list can't scroll along as its rows move. What a click then means is what stood there.
 void AlarmTree::KeepSeen() {
-    if (IsAimedBefore()) return;
-    m_seenAt = TickCount64();
-    m_mouseAtSeen = GetCursorPos();
-    m_seen.clear();
+    std::erase_if(m_seen, [](const Seen& seen) { return !seen.IsAimedAt(); });
+    Seen& seen = m_seen.emplace_back(TickCount64(), GetCursorPos());
     const CRect view = GetClientRect();
     CRect row;
     for (CPoint at{view.Width() / 2, 0}; at.y < view.bottom; at.y = row.bottom) {
         const HTREEITEM item = HitTest(at);
         if (!item || !GetItemRect(item, row, FALSE) || row.bottom <= at.y) return;
-        m_seen.emplace_back(row.bottom, AlarmOf(item));
+        seen.rows.emplace_back(row.bottom, AlarmOf(item), NodeOf(item));
     }
 }
 
-HTREEITEM AlarmTree::Meant(CPoint client) const {
-    if (!IsAimedBefore()) return nullptr;
-    const auto row = std::ranges::upper_bound(m_seen, client.y, {}, &std::pair<int, AlarmId>::first);
-    return row == m_seen.end() ? nullptr : ItemOf(row->second);
+HTREEITEM AlarmTree::MeantBy(CPoint client) const {
+    const auto seen = std::ranges::find_if(m_seen, &Seen::IsAimedAt);
+    if (seen == m_seen.end()) return HitTest(client);
+    const auto row = std::ranges::upper_bound(seen->rows, client.y, {}, &SeenRow::bottom);
+    if (row == seen->rows.end()) return nullptr;
+    if (row->alarm) return ItemOf(row->alarm);
+    const auto node = m_nodes.find(row->node);
+    // Its last alert has fired: the next key would mean what was chosen before.
+    return node != m_nodes.end() ? node->second : row->node.symbol || row->node.triggered ? m_triggeredRoot : m_pendingRoot;
 }
 
 void AlarmTree::OnLButtonDown(UINT flags, CPoint point) {
     NoteTouch();
     m_toSelect = 0; // he has chosen since
-    const HTREEITEM meant = Meant(point);
-    m_clicked = AlarmOf(meant ? meant : HitTest(point));
-    if (!meant) return CTreeCtrl::OnLButtonDown(flags, point);
+    const HTREEITEM meant = MeantBy(point);
+    m_clicked = AlarmOf(meant);
+    if (meant == HitTest(point)) return CTreeCtrl::OnLButtonDown(flags, point);
     SetFocus();
-    SelectItem(meant);
+    if (meant) SelectItem(meant);
+}
+
+// A hand that shakes would choose what has come under it since its press.
+void AlarmTree::OnMouseMove(UINT flags, CPoint point) {
+    if (!(flags & MK_LBUTTON)) CTreeCtrl::OnMouseMove(flags, point);
 }
 
 // The second of two clicks means the row of the first, wherever that is by now.
@@ -282,5 +304,4 @@ void AlarmTree::OnAlarmsSaved(bool) {
     EnsureVisible(item);
     SelectItem(item);
     SendMessage(WM_HSCROLL, SB_PAGEUP);
-    m_seenAt = 0; // he has done this himself, and looks at what has come
 }

@@ -17,7 +17,7 @@ public:
     bool IsSymbol(HTREEITEM item) const { return GetParentItem(item) && !AlarmOf(item); }
     std::vector<AlarmId> AlarmsUnder(HTREEITEM item) const; // an alert itself, or those of a symbol; none for a root
     HTREEITEM ItemOf(AlarmId id) const;
-    HTREEITEM Meant(CPoint client) const; // by a click that was on its way when the rows moved; else null
+    HTREEITEM MeantBy(CPoint client) const; // a click there, which may have been on its way when the rows moved; null beside them
     bool IsInSight(HTREEITEM item) const;
     void NoteTouch();
     // Since he last chose something here
@@ -32,18 +32,30 @@ protected:
     BOOL OnMouseWheel(UINT flags, short delta, CPoint screen) override;
     void OnLButtonDown(UINT flags, CPoint point) override;
     void OnLButtonDblClk(UINT flags, CPoint point) override;
+    void OnMouseMove(UINT flags, CPoint point) override;
 
 private:
     struct NodeKey {
-        const CAlarmSymbol* symbol;
-        bool triggered; // among those
-        bool over;      // with their contract: the symbol's title is the next one's
+        const CAlarmSymbol* symbol; // null: the root
+        bool triggered;             // among those
+        bool over;                  // with their contract: the symbol's title is the next one's
         auto operator<=>(const NodeKey&) const = default;
     };
     struct Item {
         HTREEITEM handle;
         NodeKey node;
         std::string text; // as a later change would write it
+    };
+    struct SeenRow {
+        int bottom;
+        AlarmId alarm; // 0 for a node
+        NodeKey node;
+    };
+    struct Seen {
+        uint64_t until; // when the rows moved
+        CPoint mouse;   // then, on the screen
+        std::vector<SeenRow> rows;
+        bool IsAimedAt() const;
     };
 
     void OnAlarmChanged(AlarmId id) override;
@@ -56,7 +68,8 @@ private:
     void Remove(const Item& removed);
     HTREEITEM AlarmBeside(HTREEITEM leaving) const;
     HTREEITEM RowThatStays(HTREEITEM leaving) const;
-    bool IsAimedBefore() const;
+    bool IsExpected(AlarmId id) const;
+    NodeKey NodeOf(HTREEITEM item) const;
     void KeepSeen();
     AlarmId Remaining(HTREEITEM chosen) const;
 
@@ -68,11 +81,8 @@ private:
     int m_changesInTurn = 0;
     AlarmId m_toSelect = 0; // at the turn's end, since that lays the whole tree out
     AlarmId m_moving = 0;
-    std::vector<std::pair<int, AlarmId>> m_seen; // by their lower edges, before the rows moved
-    uint64_t m_seenAt = 0;
-    CPoint m_mouseAtSeen; // on the screen
+    std::vector<Seen> m_seen; // the oldest first
     LastTouch m_touch;
-    uint64_t m_touchedAt = 0;
     AlarmId m_clicked = 0;
     uint64_t m_symbolEntered = 0; // when; 0 once he has chosen something here
 };

@@ -1,5 +1,6 @@
 #include "ravolt/base/LastTouch.h"
 
+#include "platform/core/include/Clock.h"
 #include "platform/ui/include/Activity.h"
 #include "ravolt/base/QView.h"
 
@@ -7,6 +8,7 @@ void LastTouch::Note() {
     m_presses = PressCount();
     m_wheels = WheelCount();
     m_mouse = GetCursorPos();
+    m_time = TickCount64();
 }
 
 void LastTouch::Stay(const CWnd& window) {

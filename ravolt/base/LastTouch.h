@@ -5,7 +5,8 @@
 class LastTouch {
 public:
     void Note();
-    void Stay(const CWnd& window); // behind a press in it that chooses nothing, such as one on a scroll bar
+    uint64_t Time() const { return m_time; } // of that, as TickCount64() counts
+    void Stay(const CWnd& window);           // behind a press in it that chooses nothing, such as one on a scroll bar
     // Since then he has pressed or scrolled something outside the window and its frame, or his mouse has gone to what Delete would remove
     // there.
     bool IsElsewhere(const CWnd& window, const CWnd* frame) const;
@@ -13,4 +14,5 @@ public:
 private:
     uint32_t m_presses = 0, m_wheels = 0;
     CPoint m_mouse; // on the screen
+    uint64_t m_time = 0;
 };

@@ -29,6 +29,10 @@ with Desk() as desk:
     for target in (901, 902, 903):
         desk.sees(f"Last >= {target}.00  ", inside="Alerts*")
 
+    # A hand that shakes has chosen the one that it has pressed, also when another comes under it.
+    desk.drag(desk.sees("Last >= 901.00*", inside="Alerts*"), desk.sees("Last >= 902.00*", inside="Alerts*"))
+    is_chosen("Last >= 901.00")
+
     # With the mouse on a chart's study the key may be meant for that.
     desk.click("Last >= 903.00*", inside="Alerts*")
     desk.hover("Volume", inside="*:XYZ,5 --*")

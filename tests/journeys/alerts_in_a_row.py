@@ -40,13 +40,15 @@ with Desk() as desk:
         desk.press("Escape")
         desk.sees_no("Untriggered Alert*")
 
-    # On a list a number is the target, too.
-    for tabs, number in ((1, "107.25"), (2, "150"), (1, ".55")):
+    # On a list a number is the target, too, and what is marked in an open one is chosen.
+    for tabs, choice, number, field in ((1, (), "107.25", "Last"), (2, (), "150", "Last"), (1, (), ".55", "Last"),
+                                        (1, ("alt+Down",), "17.4", "Last"), (2, ("alt+Down", "b", "i", "d"), "52", "Bid")):
         desk.press("ctrl+a")
         desk.gets_keys("Untriggered Alert on NYSE:XYZ")
-        desk.press(*["shift+Tab"] * tabs)
+        desk.press(*["shift+Tab"] * tabs, *choice)
         desk.type(number)
         desk.sees(number, kind="Edit", inside="Untriggered Alert on NYSE:XYZ")
+        assert desk.field("Field:", inside="Untriggered Alert on NYSE:XYZ").text == field
         desk.press("Escape")
         desk.sees_no("Untriggered Alert*")
 

@@ -42,6 +42,7 @@ with Desk() as desk:
     click_target(first)
     desk.type("70")
     click_target(last)
+    desk.press("shift+Tab")  # a number on a list is the target, too
     desk.type("998")
     desk.sees("998", kind="Edit", inside=fired(last))
     assert len(open_ones()) == 3, "there is room for no more"

@@ -327,6 +327,12 @@ TEST(Alarm, TakesOnlyTargetsThatFit) {
     }
 }
 
+TEST(Alarm, NeverFiresSoonerThanTyped) {
+    const std::tuple<AlarmCondition, const char*, const char*> cases[] = {
+        {kAtOrBelow, "17.405", "17.40"}, {kAtOrAbove, "17.401", "17.41"}, {kAtOrBelow, "-0.001", "-0.01"}, {kAtOrAbove, "17.41", "17.41"}};
+    for (const auto& [condition, typed, shown] : cases) EXPECT_EQ(AlarmAt(condition, typed).TargetText(), shown) << typed;
+}
+
 TEST(Alarm, TakesAndTellsMoneyInFullThoughItsQuoteCountsThousands) {
     const struct {
         int16_t field;

@@ -2,6 +2,7 @@
 #include "market/rules/Listings.h"
 #include "market/rules/TradingDay.h"
 #include "platform/core/include/Clock.h"
+#include "platform/ui/include/MessageBoxHook.h"
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/style/Style.h"
@@ -325,6 +326,20 @@ TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
     EXPECT_EQ(Tree().GetSelectedItem(), Tree().ItemOf(below));
 }
 
+TEST_F(LiveAlarms, OneThatFiresUnderTheQuestionIsNotDeletedWithTheOthers) {
+    const AlarmQuote quote("IBM");
+    ASSERT_TRUE(Wait([&] { return quote.Set()->GetExactValue(Snap::Last).has_value(); })); // so that it fires at once
+    const AlarmId fires = Manager().AddAlarm("IBM", Unseen(AlarmAt(kAtOrBelow, "1")));
+    for (const char* target : {"2", "3"}) Manager().AddAlarm("IBM", Unseen(AlarmAt(kAtOrBelow, target)));
+    live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    EndTurn();
+    Tree().SelectItem(Tree().GetParentItem(Tree().ItemOf(fires)));
+    SetMessageBoxHook([&](const std::string&, UINT, int& answer) { return Manager().Trigger(fires), answer = IDYES, true; });
+    Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
+    SetMessageBoxHook({});
+    EXPECT_THAT(AllAlarms(Manager()), ElementsAre(testing::Field(&CAlarm::m_id, fires)));
+}
+
 // A click that is on its way would hit another one.
 TEST_F(LiveAlarms, ThoseInViewStayThereWhileOthersFire) {
     std::vector<AlarmId> alarms;
@@ -374,7 +389,42 @@ TEST_F(LiveAlarms, AClickBehindTheWheelMeansWhatStandsThereNow) {
     Tree().EnsureVisible(seen);
     CRect row;
     ASSERT_TRUE(Tree().GetItemRect(seen, row, FALSE));
-    EXPECT_EQ(Tree().Meant(row.CenterPoint()), nullptr) << "nothing else";
+    EXPECT_EQ(Tree().MeantBy(row.CenterPoint()), seen);
+}
+
+TEST_F(LiveAlarms, AClickOnItsWayMeansWhatStoodThereUnlessHeHasMovedItHimself) {
+    const AlarmQuote quote("IBM");
+    ASSERT_TRUE(Wait([&] { return quote.Set()->GetExactValue(Snap::Last).has_value(); })); // so that they fire at once
+    std::vector<AlarmId> alarms;
+    for (int target = 1; target <= 30; ++target) alarms.push_back(Manager().AddAlarm("IBM", Unseen(AlarmAt(kAtOrBelow, "1"))));
+    const AlarmId other = Manager().AddAlarm("ABC", Unseen(AlarmAt(kAtOrBelow, "1")));
+    live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    EndTurn();
+    const HTREEITEM title = Tree().GetParentItem(Tree().ItemOf(other));
+    const auto placeOf = [&](HTREEITEM item) {
+        CRect row;
+        EXPECT_TRUE(Tree().GetItemRect(item, row, FALSE));
+        return row.CenterPoint();
+    };
+    const CPoint aimed = placeOf(title);
+    for (const AlarmId id : {alarms[0], alarms[1]}) {
+        Manager().Trigger(id);
+        EndTurn();
+        ASSERT_NE(Tree().HitTest(aimed), title);
+        EXPECT_EQ(Tree().MeantBy(aimed), title);
+    }
+    Tree().SendMessage(WM_LBUTTONDOWN, 0, MAKELONG(WORD(aimed.x), WORD(aimed.y)));
+    EXPECT_EQ(Tree().GetSelectedItem(), title);
+
+    Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
+    EndTurn();
+    EXPECT_EQ(Manager().Find(other), nullptr);
+    EXPECT_EQ(Tree().MeantBy(aimed), Tree().HitTest(aimed));
+
+    const CPoint last = placeOf(Tree().ItemOf(alarms[3]));
+    for (size_t i = 4; i < alarms.size(); ++i) Manager().Trigger(alarms[i]); // so many that the list is filled anew
+    EndTurn();
+    EXPECT_EQ(Tree().MeantBy(last), Tree().ItemOf(alarms[3]));
 }
 
 TEST_F(LiveAlarms, TheSecondOfTwoClicksOpensTheOneThatTheFirstHasChosen) {
