@@ -358,7 +358,7 @@ std::string ExpressionBar::TypedWhereKeysRest() const {
 bool ExpressionBar::TabsBehindSymbol(const MSG& message) {
     if (message.message != WM_KEYDOWN || message.wParam != VK_TAB || IsKeyPressed(VK_SHIFT) || !HasFocus(*IntervalBox())) return false;
     const std::string typed = TypedWhereKeysRest();
-    if (!BeginsSymbol(UINT(typed.c_str()[0])) || !SymbolBox()->IsWindowEnabled()) return false;
+    if (typed.empty() || StartsWithDigit(typed) || !SymbolBox()->IsWindowEnabled()) return false;
     TakeIntervalAsSymbol(typed);
     IntervalBox()->SetFocus();
     return true;

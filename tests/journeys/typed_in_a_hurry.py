@@ -66,6 +66,8 @@ with Desk() as desk:
     desk.click((title.left + 400, title.top + 12))  # not on the same place, which might be a double click
     desk.type("MO\t15\n")  # a stock, though it begins like "Monthly"
     desk.sees(kind="EChartView", inside="*:MO,15 --*")
+    desk.type("1\t\n")
+    desk.sees("*:MO,1 --*")
     desk.type("IBM\t5\n")
     desk.sees(kind="EChartView", inside="*:IBM,5 --*")
 
