@@ -24,4 +24,5 @@ constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest
 bool IsMenuOpen();
 uint32_t MenuCount(); // how often one was opened, those of text fields aside
 bool IsMouseMoving(); // or was a moment ago: a click may follow
+uint64_t MoveBegan(); // the mouse's last one, behind a rest; as TickCount64() counts
 bool IsHandOnMouse(); // a button was pressed last, and no key

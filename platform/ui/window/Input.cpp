@@ -48,7 +48,7 @@ CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
 uint32_t s_activity = 0;
 uint64_t s_lastPress = 0;
-uint64_t s_lastMove = 0;
+uint64_t s_lastMove = 0, s_moveBegan = 0;
 bool s_isHandOnMouse = false;
 QPointer<QObject> s_pressed;                  // by the mouse; if it goes, nobody may hear of the button's release
 QPointer<QWindow> s_pressedAgain;             // until the press has come there
@@ -165,7 +165,10 @@ public:
         if (OvertakesPress(*object, *event)) return true;
         if (IsActivity(event->type())) NoteActivity();
         if (IsPress(event->type())) NotePress();
-        if (event->type() == QEvent::MouseMove) s_lastMove = TickCount64();
+        if (event->type() == QEvent::MouseMove) {
+            if (!IsMouseMoving()) s_moveBegan = TickCount64();
+            s_lastMove = TickCount64();
+        }
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) {
             const auto& press = static_cast<const QMouseEvent&>(*event);
             const CPoint place = ToPoint(press.globalPos());
@@ -637,6 +640,7 @@ bool IsMouseMoving() {
     constexpr uint64_t kRest = 300; // ms
     return TickCount64() - s_lastMove < kRest;
 }
+uint64_t MoveBegan() { return s_moveBegan; }
 bool IsHandOnMouse() { return s_isHandOnMouse; }
 uint32_t MenuCount() { return s_menus; }
 bool IsMenuOpen() { return QApplication::activePopupWidget(); }
