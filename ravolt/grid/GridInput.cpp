@@ -22,6 +22,7 @@ void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         if (!IsEditing()) return;
         m_editor.SetWindowText(m_textBeforeEdit);
         EndEdit();
+        ShowColumnsAgain();
         return FillWithLines();
     case VK_UP: return m_habits.cursor ? SetCursorLine(std::max(m_cursorLine - 1, 0)) : OnVScroll(SB_LINEUP, 0, nullptr);
     case VK_DOWN: return m_habits.cursor ? SetCursorLine(m_cursorLine + 1) : OnVScroll(SB_LINEDOWN, 0, nullptr);
@@ -41,6 +42,7 @@ void GridView::BeginEdit(int line, int column, const std::string& text, bool sel
     SetCursorLine(line);
     const int width = GetClientRect().right;
     if (column < m_columns.First() || m_columns.Left(column) >= width) {
+        if (m_firstBeforeEdit < 0) m_firstBeforeEdit = m_columns.First();
         // No further than needed: the other cells say whose text it is.
         ScrollToColumn(std::max(std::min(column, m_columns.First()), m_columns.FirstToShow(column, width)));
     }
@@ -59,7 +61,13 @@ void GridView::BeginEdit(int line, int column, const std::string& text, bool sel
 bool GridView::StoreEdit(UINT key) {
     const std::string text = m_editor.GetWindowText();
     EndEdit();
+    ShowColumnsAgain();
     return OnEdited(text, key);
+}
+
+// Behind a click elsewhere they stay as they are: it may be meant for the next comment.
+void GridView::ShowColumnsAgain() {
+    if (const int first = std::exchange(m_firstBeforeEdit, -1); first >= 0) ScrollToColumn(first);
 }
 
 void GridView::EndEdit() {

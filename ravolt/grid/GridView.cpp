@@ -262,7 +262,8 @@ bool GridView::AgreesToLose(const std::string& what) {
 bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries) {
     if (!IsCursorInSight()) return RevealCursor(m_cursorLine), false; // he hasn't chosen it anew by that
     if (m_columns.LastUsed() < 0) return false;                       // the row can't be seen
-    if (entries.empty() && (m_cursorIsLatest || symbol.empty())) return true;
+    const bool isNamed = m_cursorIsLatest && m_columns.First() == 0;  // where the symbols stand
+    if (entries.empty() && (isNamed || symbol.empty())) return true;
     if (!AgreesToLose(entries.empty() ? symbol : "this row, with " + entries)) return false;
     SetCursorLine(m_cursorLine); // the bar follows the rows again, and the next ones go without a question
     return true;
@@ -362,6 +363,7 @@ void GridView::OnVScroll(UINT code, UINT position, CWnd*) {
 
 void GridView::OnHScroll(UINT code, UINT position, CWnd*) {
     m_touch.Stay(*this);
+    m_firstBeforeEdit = -1;
     switch (code) {
     case SB_LINEUP:
     case SB_PAGEUP: return ScrollToColumn(m_columns.First() - 1);

@@ -239,6 +239,7 @@ private:
 
     // GridInput.cpp
     bool StoreEdit(UINT key);
+    void ShowColumnsAgain();
     bool InHeader(CPoint point) const { return point.y >= m_gridTop && point.y < LinesTop(); }
     void DragHeader(int x);
     void MoveDraggedTo(int target);
@@ -287,5 +288,6 @@ private:
     COleDropTarget m_dropTarget;
     CQuoteEdit m_editor;
     std::string m_textBeforeEdit;
+    int m_firstBeforeEdit = -1;     // column, when the field's had to be scrolled to
     bool m_editsCursorLine = false; // also while the editor is being made
 };

@@ -230,6 +230,8 @@ TEST_F(Grid, AnEditorOutOfSightScrollsNoFurtherThanNeeded) {
     ASSERT_GT(columns.First(), 0);
     EXPECT_LE(columns.Right(column), width);
     EXPECT_GT(columns.Right(column) - columns.Left(columns.First() - 1), width);
+    grid->SendMessage(WM_KEYDOWN, VK_RETURN);
+    EXPECT_EQ(columns.First(), 0) << "its row shows its name again";
 }
 
 TEST_F(Grid, PrintsEachCellOnce) {
