@@ -4,6 +4,7 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/FrameCalls.h"
@@ -88,7 +89,14 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     m_hasReturned |= activate && returns;
     m_rowIsLatest |= activate && returns;
     if (activate && Frame().IsReadingWorkspace() && !m_cursorPlaced) FollowLinkedWindows();
-    if (activate && (Frame().IsReadingWorkspace() ? m_cursorIsLatest : returns)) NameCursorSymbol(true);
+    if (activate && (Frame().IsReadingWorkspace() ? m_cursorIsLatest : returns && !IsFreeLinePressed())) NameCursorSymbol(true);
+}
+
+// By that he only fetches the window, and the bar goes on naming what the others show.
+bool GridView::IsFreeLinePressed() const {
+    CPoint point = PressPlace();
+    ScreenToClient(point);
+    return IsHandOnMouse() && PressedWindow() == this && LineAt(point.y) >= LineCount();
 }
 
 BOOL GridView::OnHelpInfo(HELPINFO&) {

@@ -212,6 +212,7 @@ private:
     CRect GridArea() const;
     void Relayout();
     void HideBars();
+    bool IsFreeLinePressed() const;
     void UpdateBars();
     int LastTop() const;
     int LastFirst() const;
