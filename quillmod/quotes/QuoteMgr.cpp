@@ -213,17 +213,25 @@ CInternalQuote* CQuoteMgr::MakeQuote(const std::string& key, const std::string& 
 
 // --- Records ---
 
-// "ES 1!" and "ES #F" each bring every trade of their contract. Its own quote takes them under one of the names, for as long as somebody
-// has subscribed to that and it stands for the contract.
-static bool ComesUnderOtherName(const CQuoteMgr& quotes, const std::string& contract, const std::string& name) {
-    const CInternalQuote* const own = quotes.FindQuote(contract);
-    char taken[64] = "", standsFor[64] = "";
-    if (!own || !own->GetBool(IQuote::FIELD_FULL_SET) || !own->GetString(IQuote::FIELD_SECOND_SYMBOL, taken, sizeof taken - 1)
-        || taken == name)
-        return false;
-    const CInternalQuote* const other = quotes.FindQuote(taken);
-    return other && other->GetSubscriptionCount() > 0 && other->GetString(IQuote::FIELD_SYMBOL, standsFor, sizeof standsFor - 1)
-           && standsFor == contract;
+static bool IsTick(const FieldStore& record) {
+    constexpr IQuote::EFIELD kChanges[] = {IQuote::FIELD_TRADE_CHANGED, IQuote::FIELD_SPECIAL_TRADE_CHANGED, IQuote::FIELD_BID_CHANGED,
+                                           IQuote::FIELD_ASK_CHANGED};
+    return std::ranges::any_of(kChanges, [&](IQuote::EFIELD change) { return record.IntOf(change) != 0; });
+}
+
+// The feed may bring every trade of a contract by itself, for "ES 1!" and for "ES #F". The contract's own quote takes them under one of the
+// other names, for as long as somebody has subscribed to that and it stands for the contract.
+bool CQuoteMgr::ComesUnderOtherName(const std::string& contract, const std::string& name) {
+    const auto taken = m_takenNames.find(contract);
+    if (taken != m_takenNames.end() && taken->second != name) {
+        const CInternalQuote* const other = FindQuote(taken->second);
+        char standsFor[64] = "";
+        if (other && other->GetSubscriptionCount() > 0 && !other->GetError()
+            && other->GetString(IQuote::FIELD_SYMBOL, standsFor, sizeof standsFor - 1) && standsFor == contract)
+            return true;
+    }
+    if (!name.empty()) m_takenNames[contract] = name;
+    return false;
 }
 
 int CQuoteMgr::DeliverRecord(const std::string& symbol, UpdateKind kind, FieldStore& record, bool createIfMissing) {
@@ -231,14 +239,14 @@ int CQuoteMgr::DeliverRecord(const std::string& symbol, UpdateKind kind, FieldSt
         m_chains.DeliverChainRecord(symbol, record);
         return 1;
     }
+    const std::string second(record.TextOf(IQuote::FIELD_SECOND_SYMBOL));
+    FieldStore copy = second.empty() ? FieldStore() : record;
     bool taken;
-    if (const std::string second(record.TextOf(IQuote::FIELD_SECOND_SYMBOL)); second.empty()) {
-        taken = UpdateQuote(symbol, kind, record, createIfMissing);
-    } else {
-        FieldStore copy = record;
+    {
         const IAutoLock lock(&m_subscriptionLock);
-        taken = ComesUnderOtherName(*this, symbol, second) || UpdateQuote(symbol, kind, record, createIfMissing);
-        taken = UpdateQuote(second, kind, copy, createIfMissing) || taken;
+        const bool repeats = ComesUnderOtherName(symbol, second) && IsTick(record) && FindQuote(symbol);
+        taken = repeats || UpdateQuote(symbol, kind, record, createIfMissing);
+        if (!second.empty()) taken = UpdateQuote(second, kind, copy, createIfMissing) || taken;
     }
     return taken || HandleUnrequestedQuote(symbol, record);
 }

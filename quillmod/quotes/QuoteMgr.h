@@ -64,6 +64,7 @@ private:
     CInternalQuote* Subscribe(const char* symbol, IQuoteListener* listener, int deliverNow, bool snapshot);
     CInternalQuote* MakeQuote(const std::string& key, const std::string& request);
     void DropListener(CInternalQuote* quote, IQuoteListener* listener);
+    bool ComesUnderOtherName(const std::string& contract, const std::string& name);
     bool UpdateQuote(const std::string& symbol, UpdateKind kind, FieldStore& record, bool createIfMissing);
     int HandleUnrequestedQuote(const std::string& symbol, const FieldStore& record);
     void NotifyQuoteError(const std::string& symbol, int code);
@@ -82,6 +83,7 @@ private:
     };
     std::unordered_map<std::string, std::unique_ptr<CInternalQuote>, KeyHash, std::equal_to<>> m_quotes;
     std::unordered_map<CInternalQuote*, std::unique_ptr<CInternalQuote>> m_leaving; // out of the map, until their deferred deletion
+    std::unordered_map<std::string, std::string> m_takenNames; // contract: the other name under which its quote takes the trades
     NoOpQuoteListener m_noOpListener;
     std::string m_pingSymbol;
     QuoteRecords m_records;

@@ -255,6 +255,34 @@ TEST_F(Records, AContractWithTwoOtherNamesHearsEachTradeOnce) {
     EXPECT_THAT(log, ElementsAre("a ES Z6 update"));
 }
 
+TEST_F(Records, AContractThatAlsoComesByItselfHearsEachTradeOnce) {
+    const auto play = [&](const char* contract, const char* name, const char* status) {
+        log.clear();
+        FakeRecords record = FakeRecords().Char(1, 'H').Text(13, contract).Text(17, status).Double(19, 85);
+        if (*name) record.Text(397, name);
+        Play(record.End());
+    };
+    constexpr char kImage[] = "A@@@@@", kTrade[] = "B@@@@H";
+    manager.SubscribeQuote("ES #F", &b, 0);
+    play("ES Z6", "ES #F", kImage);
+    manager.SubscribeQuote("ES Z6", &a, 0); // by who has learnt the contract from the other name
+    play("ES Z6", "", kImage);
+    EXPECT_THAT(log, ElementsAre("a ES Z6 update"));
+    for (int i = 0; i < 2; ++i) {
+        play("ES Z6", "", kTrade);
+        EXPECT_THAT(log, IsEmpty());
+        play("ES Z6", "ES #F", kTrade);
+        EXPECT_THAT(log, ElementsAre("a ES Z6 update", "b ES #F update"));
+    }
+    play("ES H7", "ES #F", kImage); // the name goes on
+    play("ES Z6", "", kTrade);
+    EXPECT_THAT(log, ElementsAre("a ES Z6 update"));
+    play("ES Z6", "ES #F", kImage);
+    manager.UnsubscribeQuote("ES #F", &b);
+    play("ES Z6", "", kTrade);
+    EXPECT_THAT(log, ElementsAre("a ES Z6 update"));
+}
+
 TEST_F(Records, EachExchangeGetsAQuoteOfItsOwn) {
     // Exchange N has a trade; M has none, so the parent's doesn't count there. The count promises a third one.
     ByteWriter block;

@@ -6,6 +6,9 @@
 #include "quillmod/plugins/tests/MarketHost.h"
 #include "tests/support/TestHome.h"
 
+#include <array>
+#include <deque>
+
 namespace {
 
 constexpr int32_t kRollDay = 1457568000; // 10 March 2016, 00:00 UTC: ES leaves March for June
@@ -306,6 +309,33 @@ TEST_P(ServerRolled, ForwardedSetsChangeWithTheMarketAndSaySo) {
     for (const Bars* other : {&front, &chosen}) {
         ASSERT_TRUE(WaitUntil([&] { return other->Heard("changed") && other->set->IsComplete(); }));
         EXPECT_EQ(Difference(other->Read(), MarketBars("ES M6", kDaily, other->set->GetFirstBarTime(), Now())), "");
+    }
+}
+
+TEST_P(ServerRolled, EachTickComesOnceUnderWhicheverNamesItsContractIsOpen) {
+    Start(kMorning, 20, {kSettingForwards});
+    const auto fault = [&](const Ticks& ticks) {
+        Rows got = ticks.Read();
+        const int64_t oldest = got.front().start, newest = got.back().start; // these seconds may not be whole
+        std::erase_if(got, [&](const Row& row) { return row.start == oldest || row.start == newest; });
+        const Rows wanted = MarketTicks(Find(ticks.set->GetSymbol()).symbol, oldest + 1, newest - 1, "");
+        return Difference(got, wanted);
+    };
+    for (const auto& names : {std::array{"ES #F", "ES 1!", "ES H6"}, {"CL H6", "CL #F", "CL 1!"}, {"GC 1!", "GC H6", "GC #F"}}) {
+        std::deque<Ticks> open;
+        const auto expectEachOnce = [&] {
+            for (const Ticks& ticks : open) ASSERT_TRUE(Hears(ticks, "update", 4));
+            for (const Ticks& ticks : open) ExpectSoonNoFault([&] { return fault(ticks); });
+        };
+        for (const char* name : names) {
+            SCOPED_TRACE(name);
+            ASSERT_TRUE(Loads(open.emplace_back(Manager(), name)));
+            expectEachOnce();
+        }
+        StartMarket(int32_t(Now()), 20); // the data manager, too, goes and comes back
+        expectEachOnce();
+        open.pop_front();
+        expectEachOnce();
     }
 }
 
