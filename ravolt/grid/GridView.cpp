@@ -333,7 +333,7 @@ void GridView::ResetView() {
 }
 
 void GridView::LinesChanged(bool byUser) {
-    FillWithLines();
+    if (!byUser || m_topLine >= LineCount()) FillWithLines(); // who deletes one row after the other means those that come up from below
     UpdateBars();
     RefreshLines();
     if (byUser) NoteHand();
