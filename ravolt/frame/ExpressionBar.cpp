@@ -203,7 +203,7 @@ bool ExpressionBar::RefusesTyped(bool isTyped) {
 }
 
 // Which parts of an expression at least one of the windows takes now.
-static ExprLink::Wanted TakenBy(const std::vector<CView*>& views) {
+ExprLink::Wanted ExpressionBar::TakenBy(const std::vector<CView*>& views) {
     ExprLink::Wanted taken{false, false};
     for (const CView* view : views) {
         const auto* window = dynamic_cast<const CQView*>(view);

@@ -100,6 +100,7 @@ private:
     bool CopiesInView(const MSG& message);
     void NoteClick(const CWnd* target);
     std::string IntervalText() const;
+    static ExprLink::Wanted TakenBy(const std::vector<CView*>& views);
     bool RefusesTyped(bool isTyped);                  // and says why
     void TellInterval(const std::string& expression); // to windows that keep their symbols, once this one's is known
     void TellUntaken(CComboBox& box, const std::string& current, const std::string& before, const char* name, const char* button);

@@ -366,7 +366,10 @@ bool ExpressionBar::TabsBehindSymbol(const MSG& message) {
 
 void ExpressionBar::OnGo() {
     const std::string interval = TypedWhereKeysRest();
-    if (IsRatherSymbol(interval) && SymbolBox()->IsWindowEnabled()) TakeIntervalAsSymbol(interval);
+    const std::vector<CView*> views = GetAllViews();
+    const bool isUseless = !views.empty() && !TakenBy(views).interval; // then T is the stock
+    const bool isSymbol = IsRatherSymbol(interval) || (isUseless && interval.size() == 1 && IsLetter(interval[0]));
+    if (isSymbol && SymbolBox()->IsWindowEnabled()) TakeIntervalAsSymbol(interval);
     if (CComboBox* box = IntervalBox()) box->SetFocus();
     Apply();
     if (!m_typed.symbol) ReturnKeys(); // else it was refused

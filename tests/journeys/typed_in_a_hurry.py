@@ -68,6 +68,11 @@ with Desk() as desk:
     desk.sees(kind="EChartView", inside="*:MO,15 --*")
     desk.type("1\t\n")
     desk.sees("*:MO,1 --*")
+    desk.click("ABC", inside="Watch List")
+    for stock in ("KO", "T"):  # no window takes an interval from there
+        desk.type(f"{stock}\n")
+        desk.sees(f"*:{stock},1 --*")
+    desk.click("*:T,1 --*")
     desk.type("IBM\t5\n")
     desk.sees(kind="EChartView", inside="*:IBM,5 --*")
 
