@@ -122,10 +122,14 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
     const QuoteRecord* old = m_rows.At(line);
     const bool staysDivider = old && old->Kind() == QuoteRowKind::Divider && !typed.starts_with('#');
     SheetRows::Row row = MakeTypedRow(staysDivider ? '#' + typed : typed);
-    if (row && row->IsQuote() && Frame().IsReady() && !m_rows.IsReleased() && !row->Restore()) { // ^GSPC, which no market can have
-        MessageBeep();
-        Frame().SetNote(Format("%s not found.", Upper(Trim(typed))), this);
-        return true;
+    if (row && row->IsQuote()) {
+        const std::string text = Upper(Trim(typed));
+        const bool isNumber = IsNumber(text);                                             // an interval, for the charts
+        if (isNumber || (Frame().IsReady() && !m_rows.IsReleased() && !row->Restore())) { // ^GSPC, which no market can have
+            MessageBeep();
+            Frame().SetNote(text + (isNumber ? " is no symbol." : " not found."), this);
+            return false;
+        }
     }
     if (row && old && row->Kind() == old->Kind()) {
         if (row->IsQuote()) row->Restore(); // a known symbol then tells its exchange
