@@ -77,7 +77,7 @@ void OptionChain::Reconnect() {
 
 // The service goes on listing what is over until it begins its next day, so that is asked about each hour.
 void OptionChain::RenewOutdated() {
-    constexpr double kFarMove = 0.01; // less than the distance of two strikes; an answer with the same options changes nothing
+    constexpr double kFarMove = 0.002; // an index has strikes less than a hundredth apart; an answer with the same options changes nothing
     if (m_lastRequest.empty() || m_waitsForPrice) return;
     const double price = PriceAmongStrikes(m_underlying);
     const bool moved =

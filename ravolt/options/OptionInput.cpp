@@ -19,8 +19,16 @@ constexpr size_t kLongestSymbol = 127;
 void EOptionView::MoveCursor(int line, int side, bool broadcast) {
     if (line < 0 || line >= LineCount() || side == OpRectype_None) return;
     if (std::exchange(m_columns.editRecordOpRecType, side) != side) SetCursorLine(-1); // takes the old frame away
+    if (side != OpRecType_Shared) m_lastSide = side;
     SetCursorLine(line);
     if (broadcast) Broadcast();
+}
+
+// Behind a click on the strike between calls and puts he goes on with those of the side on which he was.
+OptionRecord* EOptionView::CursorRow() const {
+    const int side = m_columns.editRecordOpRecType;
+    OptionRecord* row = RowAt(CursorLine(), side == OpRecType_Shared ? m_lastSide : side);
+    return row ? row : RowAt(CursorLine(), side);
 }
 
 // Both options of the line go to the windows that follow calls and puts; other programs get the one under the cursor.

@@ -21,7 +21,7 @@ public:
     void Resort(); // later, while the user edits or drags a row
 
     OptionRecord* RowAt(int line, int side) const { return m_chain.At(m_lines.RowIndexAt(line, side)); }
-    OptionRecord* CursorRow() const { return RowAt(CursorLine(), m_columns.editRecordOpRecType); }
+    OptionRecord* CursorRow() const;
     void MoveCursor(int line, int side, bool broadcast);
 
     OptionLayout GetLayout() const;
@@ -167,6 +167,7 @@ private:
     bool m_workArmed = false, m_updateArmed = false, m_resortNeeded = false;
     int m_ticksToAnalytics = 0, m_ticks = 0;
     std::optional<uint32_t> m_loadingSince;                               // tick count of the newest chain
+    int m_lastSide = OpRecType_Call;                                      // of an option that he has chosen
     std::string m_typedOption;                                            // to which the cursor goes as soon as it has a line
     std::string m_storedOption;                                           // the same, when its workspace was saved
     std::string m_nextUnderlying;                                         // waits for a row's dialog
