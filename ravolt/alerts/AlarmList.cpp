@@ -184,7 +184,7 @@ void CDlgAlarmManager::OnContextMenu(CWnd*, CPoint screen) {
     } else {
         CPoint point = screen;
         tree.ScreenToClient(point);
-        item = tree.MeantBy(point);
+        item = tree.Press(point);
         if (tree.GetParentItem(item)) tree.SelectItem(item);
     }
     const std::vector<AlarmId> ids = tree.AlarmsUnder(item);
@@ -207,7 +207,7 @@ bool CDlgAlarmManager::MayDelete(const std::vector<AlarmId>& ids, bool byKey) {
         question = Format("Delete these %zu alerts?", ids.size());
     else if (!ids.empty() && IsUnseen(m_manager, ids.front()))
         question = "Delete this alert? It has fired, and you haven't seen it yet.";
-    else if (!ids.empty() && byKey && m_tree->HasTurnedElsewhere()) {
+    else if (!ids.empty() && (m_tree->IsInDoubt() || (byKey && m_tree->HasTurnedElsewhere()))) {
         const HTREEITEM item = m_tree->ItemOf(ids.front());
         question = Format("Delete this alert?\n%s, %s", m_tree->GetItemText(m_tree->GetParentItem(item)), m_tree->GetItemText(item));
     }

@@ -76,6 +76,7 @@ void AlarmTree::OnChar(UINT character, UINT repeat, UINT flags) {
 void AlarmTree::NoteTouch() {
     m_touch.Note();
     m_symbolEntered = 0;
+    m_isInDoubt = false;
 }
 
 bool AlarmTree::IsInSight(HTREEITEM item) const {
@@ -185,7 +186,10 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
         return;
     const bool isExpected = IsExpected(id);
     if (++m_changesInTurn == 1) KeepSeen();
-    if (isExpected) m_seen.clear();
+    if (isExpected) {
+        m_seen.clear();
+        m_moved = 0;
+    }
     if (m_changesInTurn > kMostSingleChanges) return;
     const HTREEITEM aimedAt = RowThatStays(ItemOf(id));
     CRect place;
@@ -227,7 +231,7 @@ AlarmTree::NodeKey AlarmTree::NodeOf(HTREEITEM item) const {
 // A short list can't scroll along as its rows move. What a click then means is what stood there.
 void AlarmTree::KeepSeen() {
     std::erase_if(m_seen, [](const Seen& seen) { return !seen.IsAimedAt(); });
-    Seen& seen = m_seen.emplace_back(TickCount64(), GetCursorPos());
+    Seen& seen = m_seen.emplace_back(m_moved = TickCount64(), GetCursorPos());
     const CRect view = GetClientRect();
     CRect row;
     for (CPoint at{view.Width() / 2, 0}; at.y < view.bottom; at.y = row.bottom) {
@@ -248,10 +252,16 @@ HTREEITEM AlarmTree::MeantBy(CPoint client) const {
     return node != m_nodes.end() ? node->second : row->node.symbol || row->node.triggered ? m_triggeredRoot : m_pendingRoot;
 }
 
-void AlarmTree::OnLButtonDown(UINT flags, CPoint point) {
+HTREEITEM AlarmTree::Press(CPoint client) {
+    constexpr uint64_t kDoubt = 1000; // ms
     NoteTouch();
     m_toSelect = 0; // he has chosen since
-    const HTREEITEM meant = MeantBy(point);
+    m_isInDoubt = TickCount64() - m_moved < kDoubt;
+    return MeantBy(client);
+}
+
+void AlarmTree::OnLButtonDown(UINT flags, CPoint point) {
+    const HTREEITEM meant = Press(point);
     m_clicked = AlarmOf(meant);
     if (meant == HitTest(point)) return CTreeCtrl::OnLButtonDown(flags, point);
     SetFocus();

@@ -17,7 +17,9 @@ public:
     bool IsSymbol(HTREEITEM item) const { return GetParentItem(item) && !AlarmOf(item); }
     std::vector<AlarmId> AlarmsUnder(HTREEITEM item) const; // an alert itself, or those of a symbol; none for a root
     HTREEITEM ItemOf(AlarmId id) const;
-    HTREEITEM MeantBy(CPoint client) const; // a click there, which may have been on its way when the rows moved; null beside them
+    HTREEITEM MeantBy(CPoint client) const;        // a click there, which may have been on its way when the rows moved; null beside them
+    HTREEITEM Press(CPoint client);                // the one that is meant by it
+    bool IsInDoubt() const { return m_isInDoubt; } // the rows had just moved as he chose
     bool IsInSight(HTREEITEM item) const;
     void NoteTouch();
     // Since he last chose something here
@@ -82,6 +84,8 @@ private:
     AlarmId m_toSelect = 0; // at the turn's end, since that lays the whole tree out
     AlarmId m_moving = 0;
     std::vector<Seen> m_seen; // the oldest first
+    uint64_t m_moved = 0;     // when the rows last did, and not by what he has done
+    bool m_isInDoubt = false;
     LastTouch m_touch;
     AlarmId m_clicked = 0;
     uint64_t m_symbolEntered = 0; // when; 0 once he has chosen something here

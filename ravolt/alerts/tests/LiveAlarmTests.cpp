@@ -416,7 +416,11 @@ TEST_F(LiveAlarms, AClickOnItsWayMeansWhatStoodThereUnlessHeHasMovedItHimself) {
     Tree().SendMessage(WM_LBUTTONDOWN, 0, MAKELONG(WORD(aimed.x), WORD(aimed.y)));
     EXPECT_EQ(Tree().GetSelectedItem(), title);
 
+    std::string asked; // he may have meant what had come there
+    SetMessageBoxHook([&](const std::string& text, UINT, int& answer) { return asked = text, answer = IDYES, true; });
     Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
+    SetMessageBoxHook({});
+    EXPECT_THAT(asked, testing::HasSubstr("ABC"));
     EndTurn();
     EXPECT_EQ(Manager().Find(other), nullptr);
     EXPECT_EQ(Tree().MeantBy(aimed), Tree().HitTest(aimed));
