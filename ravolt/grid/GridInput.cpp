@@ -23,7 +23,7 @@ void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         m_editor.SetWindowText(m_textBeforeEdit);
         EndEdit();
         ShowColumnsAgain();
-        return FillWithLines();
+        return ScrollTo(m_topBeforeEdit);
     case VK_UP: return m_habits.cursor ? SetCursorLine(std::max(m_cursorLine - 1, 0)) : OnVScroll(SB_LINEUP, 0, nullptr);
     case VK_DOWN: return m_habits.cursor ? SetCursorLine(m_cursorLine + 1) : OnVScroll(SB_LINEDOWN, 0, nullptr);
     case VK_PRIOR: return TurnPage(SB_PAGEUP);
@@ -39,6 +39,7 @@ void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 void GridView::BeginEdit(int line, int column, const std::string& text, bool selectAll, UINT mostTyped) {
     if (IsEditing() || !m_columns.Has(column)) return;
     m_editsCursorLine = true;
+    m_topBeforeEdit = m_topLine;
     SetCursorLine(line);
     const int width = GetClientRect().right;
     if (column < m_columns.First() || m_columns.Left(column) >= width) {

@@ -289,6 +289,7 @@ private:
     COleDropTarget m_dropTarget;
     CQuoteEdit m_editor;
     std::string m_textBeforeEdit;
+    int m_topBeforeEdit = 0;
     int m_firstBeforeEdit = -1;     // column, when the field's had to be scrolled to
     bool m_editsCursorLine = false; // also while the editor is being made
 };

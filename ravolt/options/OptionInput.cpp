@@ -25,10 +25,9 @@ void EOptionView::MoveCursor(int line, int side, bool broadcast) {
 }
 
 // Behind a click on the strike between calls and puts he goes on with those of the side on which he was.
-OptionRecord* EOptionView::CursorRow() const {
-    const int side = m_columns.editRecordOpRecType;
-    OptionRecord* row = RowAt(CursorLine(), side == OpRecType_Shared ? m_lastSide : side);
-    return row ? row : RowAt(CursorLine(), side);
+int EOptionView::CursorIndex() const {
+    const int side = m_columns.editRecordOpRecType, index = m_lines.RowIndexAt(CursorLine(), side == OpRecType_Shared ? m_lastSide : side);
+    return index >= 0 ? index : m_lines.RowIndexAt(CursorLine(), side);
 }
 
 // Both options of the line go to the windows that follow calls and puts; other programs get the one under the cursor.
@@ -152,7 +151,7 @@ bool EOptionView::StoreTypedSymbol(const std::string& symbol) {
     } else if (const std::string entries = old ? old->NameEntries() : "";
                !entries.empty() && (!AgreesToLose(entries) || CursorRow() != old))
         return false;
-    const int index = old || !m_settings.IsSideBySide() ? m_lines.RowIndexAt(CursorLine(), m_columns.editRecordOpRecType) : -1;
+    const int index = old || !m_settings.IsSideBySide() ? CursorIndex() : -1;
     if (!m_chain.Records().Put(index >= 0 ? index : m_chain.Records().Count(), std::move(row))) MessageBeep();
     return true;
 }

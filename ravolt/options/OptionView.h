@@ -21,7 +21,8 @@ public:
     void Resort(); // later, while the user edits or drags a row
 
     OptionRecord* RowAt(int line, int side) const { return m_chain.At(m_lines.RowIndexAt(line, side)); }
-    OptionRecord* CursorRow() const;
+    int CursorIndex() const;
+    OptionRecord* CursorRow() const { return m_chain.At(CursorIndex()); }
     void MoveCursor(int line, int side, bool broadcast);
 
     OptionLayout GetLayout() const;
