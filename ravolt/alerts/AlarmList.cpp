@@ -203,9 +203,10 @@ void CDlgAlarmManager::OnContextMenu(CWnd*, CPoint screen) {
 // The chosen one may fire just before the key that was meant for a pending one.
 bool CDlgAlarmManager::MayDelete(const std::vector<AlarmId>& ids, bool byKey) {
     std::string question;
+    const auto unseen = std::ranges::count_if(ids, [this](AlarmId id) { return IsUnseen(m_manager, id); });
     if (ids.size() > 1)
-        question = Format("Delete these %zu alerts?", ids.size());
-    else if (!ids.empty() && IsUnseen(m_manager, ids.front()))
+        question = Format("Delete these %zu alerts?", ids.size()) + (unseen ? Format("\n\n%td of them you haven't seen yet.", unseen) : "");
+    else if (unseen)
         question = "Delete this alert? It has fired, and you haven't seen it yet.";
     else if (!ids.empty() && (m_tree->IsInDoubt() || (byKey && m_tree->HasTurnedElsewhere()))) {
         const HTREEITEM item = m_tree->ItemOf(ids.front());

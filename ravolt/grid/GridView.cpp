@@ -96,7 +96,8 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
 bool GridView::IsFreeLinePressed() const {
     CPoint point = PressPlace();
     ScreenToClient(point);
-    return IsHandOnMouse() && PressedWindow() == this && LineAt(point.y) >= LineCount();
+    const int line = LineAt(point.y);
+    return IsHandOnMouse() && PressedWindow() == this && line >= 0 && DragText(line).empty();
 }
 
 BOOL GridView::OnHelpInfo(HELPINFO&) {

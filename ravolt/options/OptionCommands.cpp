@@ -142,7 +142,7 @@ void EOptionView::DeleteRow(bool keepPlace) {
     const OptionRecord* row = CursorRow();
     const std::string symbol = CursorOption() ? row->GetExpr() : "", entries = row ? row->NameEntries() : "";
     if (!AgreesToDelete(symbol, entries) || CursorRow() != row) return;
-    const int index = CursorIndex();
+    const int index = IndexAt(CursorLine(), m_columns.editRecordOpRecType);
     const bool wasOption = CursorOption();
     if (keepPlace) {
         StopSorting();

@@ -25,9 +25,9 @@ void EOptionView::MoveCursor(int line, int side, bool broadcast) {
 }
 
 // Behind a click on the strike between calls and puts he goes on with those of the side on which he was.
-int EOptionView::CursorIndex() const {
-    const int side = m_columns.editRecordOpRecType, index = m_lines.RowIndexAt(CursorLine(), side == OpRecType_Shared ? m_lastSide : side);
-    return index >= 0 ? index : m_lines.RowIndexAt(CursorLine(), side);
+int EOptionView::IndexAt(int line, int side) const {
+    const int index = m_lines.RowIndexAt(line, side == OpRecType_Shared ? m_lastSide : side);
+    return index >= 0 ? index : m_lines.RowIndexAt(line, side);
 }
 
 // Both options of the line go to the windows that follow calls and puts; other programs get the one under the cursor.
@@ -151,7 +151,7 @@ bool EOptionView::StoreTypedSymbol(const std::string& symbol) {
     } else if (const std::string entries = old ? old->NameEntries() : "";
                !entries.empty() && (!AgreesToLose(entries) || CursorRow() != old))
         return false;
-    const int index = old || !m_settings.IsSideBySide() ? CursorIndex() : -1;
+    const int index = old || !m_settings.IsSideBySide() ? IndexAt(CursorLine(), m_columns.editRecordOpRecType) : -1;
     if (!m_chain.Records().Put(index >= 0 ? index : m_chain.Records().Count(), std::move(row))) MessageBeep();
     return true;
 }
@@ -261,9 +261,7 @@ void EOptionView::OnHeaderMenu(int column, CPoint screen) {
 
 // ---- Dragging and dropping
 
-std::string EOptionView::DragText(int line) const {
-    return m_chain.Records().Label(m_lines.RowIndexAt(line, m_columns.SideAt(m_clickedColumn)));
-}
+std::string EOptionView::DragText(int line) const { return m_chain.Records().Label(IndexAt(line, m_columns.SideAt(m_clickedColumn))); }
 
 bool EOptionView::OnDropText(int line, const std::string& text) {
     SheetRows& rows = m_chain.Records();

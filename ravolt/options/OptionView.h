@@ -21,8 +21,8 @@ public:
     void Resort(); // later, while the user edits or drags a row
 
     OptionRecord* RowAt(int line, int side) const { return m_chain.At(m_lines.RowIndexAt(line, side)); }
-    int CursorIndex() const;
-    OptionRecord* CursorRow() const { return m_chain.At(CursorIndex()); }
+    int IndexAt(int line, int side) const;
+    OptionRecord* CursorRow() const { return m_chain.At(IndexAt(CursorLine(), m_columns.editRecordOpRecType)); }
     void MoveCursor(int line, int side, bool broadcast);
 
     OptionLayout GetLayout() const;
