@@ -1,5 +1,6 @@
 #include "ravolt/frame/OptionToolBar.h"
 
+#include "platform/core/include/Characters.h"
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/options/OptionCommands.h"
@@ -100,8 +101,13 @@ BOOL COptionToolBar::OnCommandNotice(UINT id, int code, CWnd* control) {
     return TRUE;
 }
 
-// Tab, which leads here from the montage, goes through the boxes, and Escape back.
+// Tab, which leads here from the montage, goes through the boxes, and Escape back. Letters tick no months: they are the next symbol.
 BOOL COptionToolBar::PreTranslateMessage(MSG& message) {
+    if (message.message == WM_CHAR && m_picker.GetDroppedState() && IsLetter(int(message.wParam))) {
+        m_picker.ShowDropDown(FALSE);
+        Frame().ForwardKeyToToolbar(UINT(message.wParam));
+        return TRUE;
+    }
     std::vector<CComboBox*> boxes{&m_picker};
     for (CComboBox& box : m_boxes) boxes.push_back(&box);
     const auto focus = std::ranges::find(boxes, GetFocus());

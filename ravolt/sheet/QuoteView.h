@@ -188,6 +188,7 @@ private:
 
     const QuoteRecord* m_added = nullptr; // stays in sight until its quote has come or another row is chosen; only compared
     int m_clickedColumn = 0;
+    const QuoteRecord* m_written = nullptr; // before the frame has gone to the next line; only compared
     int m_nextLine = -1; // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
     FieldId m_editedField = Snap::Symbol; // or that he has clicked since
     ETime m_cursorTime;

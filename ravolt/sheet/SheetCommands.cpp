@@ -166,10 +166,12 @@ std::string EQuoteView::MeantSymbol() const {
     return CurrentQuote() ? CurrentQuote()->GetExpr() : "";
 }
 
-// Where a stock stands twice, the chosen row, or else the one with a position.
+// Where a stock stands twice, the chosen row, or the one that he has just written, or else the one with a position.
 int EQuoteView::LineOfSymbol(const std::string& symbol) const {
     const auto isIt = [&](const QuoteRecord* row) { return row && IsSameSymbol(row->GetExpr(), symbol); };
     if (isIt(CurrentQuote())) return CursorLine();
+    if (const int written = CursorLine() == m_nextLine ? m_rows.LineOf(m_written) : -1; written >= 0 && isIt(m_rows.QuoteAt(written)))
+        return written;
     int found = -1;
     for (int line = 0; line < m_rows.Count(); ++line) {
         const QuoteRecord* row = m_rows.QuoteAt(line);

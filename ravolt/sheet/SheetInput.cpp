@@ -228,8 +228,12 @@ bool EQuoteView::OnEdited(const std::string& text, UINT key) {
     }
     // What he enters next, for the symbol that he has just typed, must not go to the stock below.
     const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || text.empty() || m_rows.At(line + 1));
+    const QuoteRecord* written = m_rows.QuoteAt(line);
     SetCurrentRow(WithoutGap(line + (key == VK_UP ? -1 : stays ? 0 : 1)), false);
-    if (m_editedField == Snap::Symbol && !stays && !m_rows.At(CursorLine())) m_nextLine = CursorLine();
+    if (m_editedField == Snap::Symbol && !stays && !m_rows.At(CursorLine())) {
+        m_nextLine = CursorLine();
+        m_written = written;
+    }
     if (m_order.field == m_editedField) SortRows(); // now, as he looks there
     if (const QuoteRecord* row = CurrentQuote())    // behind the typed one, which is still to be shown
         Frame().ShowExpressionInToolbar(row->GetExpr(), {.posted = true, .lastDay = row->StoredLastDay()});

@@ -101,6 +101,13 @@ with Desk() as desk:
     desk.menu("Quote Sheet", "Edit", "Position")
     desk.gets_keys("Position")
     desk.sees("300", inside="Position")
+    desk.press("Escape")
+    desk.click("Watch List")
+    desk.press("End", "Down")
+    desk.type("IBM\n")  # another lot
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.sees_no("300", inside="Position")
 
     # One stock with its position after the other.
     desk.press("Escape")
