@@ -101,19 +101,20 @@ BOOL COptionToolBar::OnCommandNotice(UINT id, int code, CWnd* control) {
     return TRUE;
 }
 
-// Tab, which leads here from the montage, goes through the boxes, and Escape back. Letters tick no months: they are the next symbol.
+// Tab, which leads here from the montage, goes through the boxes, and Escape back. Letters are the next symbol: a box would take the first
+// for a choice, and leave the rest, which may be a stock, too.
 BOOL COptionToolBar::PreTranslateMessage(MSG& message) {
-    if (message.message == WM_CHAR && m_picker.GetDroppedState() && IsLetter(int(message.wParam))) {
-        m_picker.ShowDropDown(FALSE);
-        Frame().ForwardKeyToToolbar(UINT(message.wParam));
-        return TRUE;
-    }
     std::vector<CComboBox*> boxes{&m_picker};
     for (CComboBox& box : m_boxes) boxes.push_back(&box);
     const auto focus = std::ranges::find(boxes, GetFocus());
-    if (message.message != WM_KEYDOWN || focus == boxes.end() || (*focus)->GetDroppedState() || !TopMontage())
-        return CFlatToolBar::PreTranslateMessage(message);
-    if (message.wParam != VK_TAB && message.wParam != VK_ESCAPE) return CFlatToolBar::PreTranslateMessage(message);
+    if (focus == boxes.end() || !TopMontage()) return CFlatToolBar::PreTranslateMessage(message);
+    if (message.message == WM_CHAR && IsLetter(int(message.wParam))) {
+        (*focus)->ShowDropDown(FALSE);
+        Frame().ForwardKeyToToolbar(UINT(message.wParam));
+        return TRUE;
+    }
+    const bool moves = message.message == WM_KEYDOWN && (message.wParam == VK_TAB || message.wParam == VK_ESCAPE);
+    if (!moves || (*focus)->GetDroppedState()) return CFlatToolBar::PreTranslateMessage(message);
 
     const auto next = focus - boxes.begin() + (IsKeyPressed(VK_SHIFT) ? -1 : 1);
     if (message.wParam == VK_TAB && next >= 0 && next < std::ssize(boxes))
