@@ -1,7 +1,7 @@
 #include "ravolt/frame/OptionToolBar.h"
 
-#include "platform/core/include/Characters.h"
 #include "platform/ui/include/MDIFrameWnd.h"
+#include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/options/OptionCommands.h"
 #include "ravolt/options/OptionView.h"
@@ -101,14 +101,14 @@ BOOL COptionToolBar::OnCommandNotice(UINT id, int code, CWnd* control) {
     return TRUE;
 }
 
-// Tab, which leads here from the montage, goes through the boxes, and Escape back. Letters are the next symbol: a box would take the first
-// for a choice, and leave the rest, which may be a stock, too.
+// Tab, which leads here from the montage, goes through the boxes, and Escape back. What begins a symbol is the next one: a box would take
+// its first letter for a choice, and leave the rest, which may be a stock, too.
 BOOL COptionToolBar::PreTranslateMessage(MSG& message) {
     std::vector<CComboBox*> boxes{&m_picker};
     for (CComboBox& box : m_boxes) boxes.push_back(&box);
     const auto focus = std::ranges::find(boxes, GetFocus());
     if (focus == boxes.end() || !TopMontage()) return CFlatToolBar::PreTranslateMessage(message);
-    if (message.message == WM_CHAR && IsLetter(int(message.wParam))) {
+    if (message.message == WM_CHAR && BeginsSymbol(UINT(message.wParam))) {
         (*focus)->ShowDropDown(FALSE);
         Frame().ForwardKeyToToolbar(UINT(message.wParam));
         return TRUE;
