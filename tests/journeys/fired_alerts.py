@@ -111,9 +111,9 @@ with Desk() as desk:
     desk.click("Last >= 999.50*", inside="Alerts*")
     desk.gets_keys("Alerts*")
     desk.press("Return")
-    desk.gets_keys("Untriggered Alert on *:BUSY")
+    desk.gets_keys(f"Untriggered Alert on *:{first}")
     desk.press("Escape")
-    desk.sees_no("Untriggered Alert on *:BUSY")
+    desk.sees_no(f"Untriggered Alert on *:{first}")
     desk.click("Cancel")
     desk.sees_no("Untriggered Alert*")
 
