@@ -28,6 +28,7 @@ START = 3 * PATIENCE  # for programs that are still to come up
 LONGEST = 400  # seconds of one desk; CTest would leave its servers behind
 LOOK = 0.03
 AIM = 0.55  # from seeing something to a click on it; a dialog that opens unasked takes none before
+HOLD = 0.04  # of a button, and from one click to the next
 STEPS = 8  # of a pull with the mouse
 FIELDS = ("Edit", "ComboBox", "ListBox", "SysDateTimePick32")
 GREEN = (15, 138, 95)  # a lamp of the status line
@@ -374,9 +375,12 @@ class Desk:
         subprocess.run(["setxkbmap", "us"], env=self.environment, check=True)
 
     def click(self, target, inside=None, button=1, times=1):
-        """On a point, on something seen, or on a text as soon as it can be seen."""
+        """On a point, on something seen, or on a text as soon as it can be seen. A hand slips as it clicks."""
         x, y = self.point(target, inside)
-        self.hands("mousemove", x, y, "click", "--repeat", times, "--delay", 60, button)
+        if button > 3:  # the wheel
+            return self.hands("mousemove", x, y, "click", "--repeat", times, "--delay", 60, button)
+        click = ["mousemove", x, y, "mousedown", button, "sleep", HOLD, "mousemove", x + 1, y + 1, "mouseup", button, "sleep", HOLD]
+        self.hands(*click * times)
 
     def hover(self, target, inside=None):
         self.hands("mousemove", *map(str, self.point(target, inside)))

@@ -10,6 +10,7 @@
 #include "platform/ui/include/ClickBehind.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/toolkit/PrivateCalls.h"
+#include "platform/ui/window/ClickOrPull.h"
 #include "platform/ui/window/KeylessWindow.h"
 #include "platform/ui/window/WindowOrder.h"
 #include "platform/ui/window/WindowPeer.h"
@@ -129,7 +130,10 @@ void PressAgain(const QMouseEvent& event, const QWidget* opener, const QWidget* 
     const WindowPeer* peer = WindowPeer::Of(below);
     if (!peer || peer->IsBlocked() || below == opener) return;
     // The desktop hasn't seen the press. Nor does the toolkit learn which window gets the keys while a menu is open.
-    if (!below->isActiveWindow() || (menusWindow && menusWindow != below->window())) peer->Wnd().SetActiveWindow();
+    if (!below->isActiveWindow() || (menusWindow && menusWindow != below->window())) {
+        peer->Wnd().SetActiveWindow();
+        s_keysAwaited = below->window(); // also if the toolkit takes it for the active one
+    }
     s_pressedAgain = below->window()->windowHandle();
     PostMouse(*s_pressedAgain, event, QEvent::MouseButtonPress);
 }
@@ -162,7 +166,7 @@ public:
         if (event->type() == QEvent::MouseButtonRelease)
             for (const auto& menu : std::exchange(s_closedMenus, {}))
                 if (menu) menu->deleteLater();
-        if (OvertakesPress(*object, *event)) return true;
+        if (OvertakesPress(*object, *event) || IsSlip(*object, *event)) return true;
         if (IsActivity(event->type())) NoteActivity();
         if (IsPress(event->type())) NotePress();
         if (event->type() == QEvent::MouseMove) {
@@ -580,12 +584,18 @@ void InputFilter::Leave(QWidget* widget) {
     peer->Send(WM_MOUSELEAVE, 0, 0);
 }
 
+// The desktop may tell of keys that went to another window when they have been asked back already.
+static bool LosesMouse(const QWidget& window) {
+    const WindowPeer* holder = WindowPeer::Of(s_capture);
+    return holder && holder->Widget() && holder->Widget()->window() == &window && s_keysAwaited != &window;
+}
+
 void InputFilter::Activate(QWidget* widget, bool active) {
     WindowPeer* peer = WindowPeer::Of(widget);
     if (!peer || !widget->isWindow() || peer->Widget() != widget) return;
     WindowPeer* other = WindowPeer::Of(QApplication::activeWindow());
     const LPARAM otherWindow = other && other != peer ? LPARAM(other->Handle()) : 0;
-    if (!active) CancelCapture();
+    if (!active && LosesMouse(*widget)) CancelCapture();
     if (active && !LeavesKeys(*widget)) s_lastWithKeys = widget;
     if (!peer->Send(WM_NCACTIVATE, active, 0)) return;
     const WORD how = !active ? WA_INACTIVE : QGuiApplication::mouseButtons() ? WA_CLICKACTIVE : WA_ACTIVE;
