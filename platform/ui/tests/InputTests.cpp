@@ -16,6 +16,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMouseEvent>
+#include <QWindow>
 
 #include <gtest/gtest.h>
 
@@ -261,6 +262,34 @@ TEST_F(Input, ADragLastsUntilItsButtonIsLetGo) {
     ASSERT_TRUE(PumpFor(5000, [&] { return TickCount64() > pressed; }));
     Mouse(widget(), QEvent::MouseButtonRelease, {50, 5});
     EXPECT_GT(LastPress(), pressed);
+}
+
+TEST_F(Input, AHandThatSlipsHasClickedWhereItBegan) {
+    const struct {
+        const char* what;
+        int slip;
+        ulong held;
+        Log expected;
+    } cases[] = {{"a slow click", 3, 400, {"press 1 40,20", "release 0 40,20"}},
+                 {"a quick click", 10, 100, {"press 1 40,20", "release 0 40,20"}},
+                 {"a small pull", 5, 400, {"press 1 40,20", "move 1 45,20", "release 0 45,20"}},
+                 {"a quick pull", 11, 100, {"press 1 40,20", "move 1 51,20", "release 0 51,20"}}};
+    for (const auto& c : cases) {
+        frame.log.clear();
+        ulong time = 1000;
+        const auto tell = [&](QEvent::Type type, int x, Qt::MouseButton button, Qt::MouseButtons held) {
+            const QPoint at = widget()->mapTo(widget()->window(), widget()->rect().topLeft()) + QPoint(x, 20);
+            QMouseEvent event(type, at, widget()->window()->mapToGlobal(at), button, held, Qt::NoModifier);
+            event.setTimestamp(time);
+            QCoreApplication::sendEvent(widget()->window()->windowHandle(), &event);
+        };
+        tell(QEvent::MouseButtonPress, 40, Qt::LeftButton, Qt::LeftButton);
+        time += c.held;
+        tell(QEvent::MouseMove, 40 + c.slip, Qt::NoButton, Qt::LeftButton);
+        tell(QEvent::MouseButtonRelease, 40 + c.slip, Qt::LeftButton, Qt::NoButton);
+        EXPECT_EQ(frame.log, c.expected) << c.what;
+        Type(widget(), Qt::Key_Shift, ""); // the next press is no second click
+    }
 }
 
 TEST_F(Input, TheCaptureBringsMovesAndReleaseFromAnywhere) {
