@@ -160,7 +160,6 @@ void GridView::OnLButtonUp(UINT, CPoint point) {
     }
     const auto press = std::exchange(m_press, {});
     if (GetCapture() == this) ReleaseCapture();
-    m_topAtClick = m_topLine;
     m_pointerMoved = TickCount64(); // and no live sort comes between them
     if (press || m_draggedLine >= 0) EndPress(press ? LineAt(press->y) : LineAt(point.y), point);
 }
@@ -174,7 +173,7 @@ void GridView::OnCaptureChanged(CWnd* next) {
 // In the header a quick second click counts like the first, so that two of them sort descending.
 void GridView::OnLButtonDblClk(UINT flags, CPoint point) {
     if (InHeader(point)) return OnLButtonDown(flags, point);
-    if (point.y >= LinesTop()) OnLineDoubleClick(LineAt(point.y) - m_topLine + m_topAtClick, m_columns.ColumnAt(point.x));
+    if (point.y >= LinesTop()) OnLineDoubleClick(LineAt(point.y), m_columns.ColumnAt(point.x));
 }
 
 void GridView::OnRButtonUp(UINT, CPoint point) {
@@ -194,7 +193,7 @@ void GridView::OnRButtonUp(UINT, CPoint point) {
         m_hoveredColumn = column; // a new one, or another field: the next key means it, until the mouse goes somewhere else
         m_menuPlace = point;
     } else if (point.y >= LinesTop())
-        OnLineMenu(LineAt(point.y), m_columns.ColumnAt(point.x), screen);
+        OnLineMenu(m_clickedLine = LineAt(point.y), m_columns.ColumnAt(point.x), screen);
 }
 
 // The menu key means the line under the cursor, whose menu opens below it.
@@ -236,13 +235,13 @@ void GridView::DragLine(int line) {
     m_draggedLine = -1;
     CPoint end = GetCursorPos();
     ScreenToClient(end);
-    if (!EndPress(line, end) && !taken) OnLinePulled(line, column); // the next key means it
+    if (!EndPress(line, end) && !taken) OnLinePulled(m_clickedLine = line, column); // the next key means it
 }
 
 // A hasty click ends a little further on in its line.
 bool GridView::EndPress(int line, CPoint end) {
     if (end.y < LinesTop() || !GetClientRect().PtInRect(end) || LineAt(end.y) != line) return false;
-    OnLineClick(line, m_columns.ColumnAt(end.x));
+    OnLineClick(m_clickedLine = line, m_columns.ColumnAt(end.x));
     return true;
 }
 

@@ -203,12 +203,13 @@ int GridView::LastFirst() const {
     return std::min(m_columns.FirstToShow(m_habits.openEnded ? std::min(last + 1, m_columns.Count() - 1) : last, width), last);
 }
 
-// The least that brings the cursor into sight. Of an empty line the part above the window's edge will do until it is typed in: a click
-// there hides no row.
+// The least that brings the cursor into sight. Until they are typed in, the part above the window's edge will do of a line that was clicked
+// there, since the next click is aimed at what stands below the mouse now, and of an empty one.
 int GridView::TopForCursor() const {
     const int top = m_cursorLine - std::max(VisibleLines(), 1) + 1;
-    const bool isEmpty = m_cursorLine >= LineCount() && !m_editsCursorLine;
-    return isEmpty ? std::max(top - 1, std::min(top, LastTop())) : top;
+    if (m_editsCursorLine) return top;
+    if (m_cursorLine == m_clickedLine && m_topLine == top - 1) return m_topLine;
+    return m_cursorLine >= LineCount() ? std::max(top - 1, std::min(top, LastTop())) : top;
 }
 
 // No line stays hidden above while there is room below the last one, except for a cursor that stands there, or the one free line to which
@@ -233,6 +234,7 @@ void GridView::PutCursor(int line) {
     line = std::clamp(line, -1, m_habits.openEnded ? kLastOpenLine : std::max(LineCount() - 1, 0));
     const int old = std::exchange(m_cursorLine, line);
     if (line == old) return;
+    if (line >= 0 && line != m_clickedLine) m_clickedLine = -1;
     EndEdit(); // or its text would go to the new line
     MarkLine(old, LineState::Damaged);
     MarkLine(line, LineState::Damaged);

@@ -279,7 +279,7 @@ private:
 
     std::optional<HeaderDrag> m_headerDrag;
     std::optional<CPoint> m_press; // on a line, while the button is down
-    int m_topAtClick = 0;          // a click on a line that was cut off scrolls, and the second of two means the same line
+    int m_clickedLine = -1;        // while the cursor stays there
     CPoint m_pointer;              // over the lines
     uint64_t m_pointerMoved = 0;   // tick count
     uint64_t m_rowMoved = 0;       // the same, of the one under it

@@ -119,13 +119,25 @@ TEST_F(Grid, KeysTakeTheCursorAlongAndTheWheelLeavesIt) {
     EXPECT_EQ(place(), std::pair(2, 0));
 }
 
-TEST_F(Grid, ADoubleClickMeansTheLineOfItsFirstClick) {
+TEST_F(Grid, AClickOnALineThatIsCutOffLeavesTheViewWhereItIs) {
     const int cut = grid->VisibleLines(); // the window's edge hides its lower part
     const CPoint place{50, grid->LinesTop() + cut * grid->LineHeight() + 2};
     ASSERT_TRUE(grid->GetClientRect().PtInRect(place));
-    for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK}) grid->SendMessage(message, 0, MAKELONG(place.x, place.y));
-    EXPECT_EQ(grid->TopLine(), 1);
-    EXPECT_EQ(grid->doubleClicked, cut);
+    const auto shown = [&] { return std::pair(grid->TopLine(), grid->CursorLine()); };
+    for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_LBUTTONUP, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_RBUTTONUP}) {
+        grid->SendMessage(message, 0, MAKELONG(place.x, place.y));
+        EXPECT_EQ(grid->TopLine(), 0);
+    }
+    EXPECT_EQ(std::pair(grid->CursorLine(), grid->doubleClicked), std::pair(cut, cut));
+    grid->LinesChanged(true);
+    EXPECT_EQ(shown(), std::pair(0, cut));
+    EXPECT_TRUE(grid->IsCursorInSight()) << "so Delete means it";
+    for (const UINT key : {VK_UP, VK_DOWN}) grid->SendMessage(WM_KEYDOWN, key);
+    EXPECT_EQ(shown(), std::pair(1, cut)) << "keys show all of it";
+    grid->SendMessage(WM_KEYDOWN, VK_HOME);
+    drive::Mouse(*grid, "click", place);
+    grid->BeginEdit(cut, 0, "", true);
+    EXPECT_EQ(shown(), std::pair(1, cut)) << "what he types can be seen";
 }
 
 TEST_F(Grid, CursorKeepsItsLineWhenTheBarsAppear) {
