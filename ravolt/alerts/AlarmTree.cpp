@@ -218,9 +218,8 @@ bool AlarmTree::IsExpected(AlarmId id) const {
 // How long after the rows have moved a click means what stood there before: a hand on its way, and one that rests on its row and presses.
 // One that sets out later has seen it, and follows its row.
 bool AlarmTree::Seen::IsAimedAt() const {
-    constexpr uint64_t kOnItsWay = 700, kAtRest = 1000, kReaction = 200; // ms
-    const uint64_t age = TickCount64() - until;
-    return GetCursorPos() == mouse ? age < kAtRest : age < kOnItsWay && MoveBegan() < until + kReaction;
+    constexpr uint64_t kAtRest = 1000; // ms
+    return GetCursorPos() == mouse ? TickCount64() - until < kAtRest : WasHandOnItsWay(until);
 }
 
 AlarmTree::NodeKey AlarmTree::NodeOf(HTREEITEM item) const {

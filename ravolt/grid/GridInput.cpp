@@ -1,6 +1,6 @@
 // Keys and the mouse in the grid: the header, the editor, dragging and dropping.
 #include "platform/core/include/Clock.h"
-#include "platform/core/include/Services.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/Tip.h"
 #include "ravolt/base/FrameCalls.h"
@@ -81,12 +81,12 @@ void GridView::EndEdit() {
 // ---- The mouse
 
 void GridView::OnLButtonDown(UINT, CPoint point) {
-    constexpr uint64_t kOnItsWay = 300; // ms
-    if (m_rowMoved > m_pointerMoved && TickCount64() - m_rowMoved < kOnItsWay && point == m_pointer) return MessageBeep();
     EndEdit();
     m_menuPlace.reset();
-    m_hoveredColumn = -1;
+    m_hoveredColumn = m_clickedLine = -1;
     if (point.y >= LinesTop()) {
+        if (const int line = MeantLine(point); line != LineAt(point.y))
+            return OnLineClick(m_clickedLine = line, m_columns.ColumnAt(point.x));
         m_press = point;
         SetCapture(); // a quick drag may be outside the window with its first move
     }
@@ -115,10 +115,30 @@ void GridView::OnMouseMove(UINT flags, CPoint point) {
 
 bool GridView::IsAimedAt() const { return TickCount64() - m_pointerMoved < kAimMs; }
 
-void GridView::SortAgain(const std::function<void()>& sort) {
-    const std::string before = DragText(LineAt(m_pointer.y));
-    sort();
-    if (DragText(LineAt(m_pointer.y)) != before) m_rowMoved = TickCount64();
+void GridView::MoveRows(const std::function<void()>& move) {
+    std::vector<const void*> before = RowsInSight();
+    move();
+    if (RowsInSight() == before) return;
+    m_rowsBeforeMove = std::move(before);
+    m_rowsMoved = TickCount64();
+}
+
+std::vector<const void*> GridView::RowsInSight() const {
+    std::vector<const void*> rows;
+    for (int y = LinesTop(), bottom = GetClientRect().bottom; y < bottom; y += LineHeight()) rows.push_back(RowOnLine(LineAt(y)));
+    return rows;
+}
+
+int GridView::MeantLine(CPoint point) const {
+    constexpr uint64_t kAtRest = 300; // ms, in which a resting hand's finger presses
+    const int line = LineAt(point.y);
+    const size_t place = size_t(line - m_topLine);
+    const bool rests = point == m_pointer && m_pointerMoved < m_rowsMoved;
+    const bool hasSeen = rests ? TickCount64() - m_rowsMoved >= kAtRest : !WasHandOnItsWay(m_rowsMoved);
+    if (hasSeen || place >= m_rowsBeforeMove.size() || !m_rowsBeforeMove[place]) return line;
+    for (int other = 0; other < LineCount(); ++other)
+        if (RowOnLine(other) == m_rowsBeforeMove[place]) return other;
+    return line;
 }
 
 void GridView::DragHeader(int x) {
@@ -173,7 +193,7 @@ void GridView::OnCaptureChanged(CWnd* next) {
 // In the header a quick second click counts like the first, so that two of them sort descending.
 void GridView::OnLButtonDblClk(UINT flags, CPoint point) {
     if (InHeader(point)) return OnLButtonDown(flags, point);
-    if (point.y >= LinesTop()) OnLineDoubleClick(LineAt(point.y), m_columns.ColumnAt(point.x));
+    if (point.y >= LinesTop()) OnLineDoubleClick(m_clickedLine >= 0 ? m_clickedLine : LineAt(point.y), m_columns.ColumnAt(point.x));
 }
 
 void GridView::OnRButtonUp(UINT, CPoint point) {
@@ -193,7 +213,7 @@ void GridView::OnRButtonUp(UINT, CPoint point) {
         m_hoveredColumn = column; // a new one, or another field: the next key means it, until the mouse goes somewhere else
         m_menuPlace = point;
     } else if (point.y >= LinesTop())
-        OnLineMenu(m_clickedLine = LineAt(point.y), m_columns.ColumnAt(point.x), screen);
+        OnLineMenu(m_clickedLine = MeantLine(point), m_columns.ColumnAt(point.x), screen);
 }
 
 // The menu key means the line under the cursor, whose menu opens below it.

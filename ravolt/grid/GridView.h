@@ -97,6 +97,7 @@ protected:
     // ---- More that a window may say of its look
     virtual void BeginCells() {} // around every batch of calls of Cell, for locks and what all cells share
     virtual void EndCells() {}
+    virtual const void* RowOnLine(int /*line*/) const { return nullptr; } // the same one wherever it goes; only compared
     virtual SortMark ColumnSortMark(int /*column*/) const { return SortMark::None; }
     virtual std::string CellHint(int /*line*/, int /*column*/) const { return ""; } // under the resting pointer
     virtual std::string TitleHint(int /*column*/) const { return ""; }
@@ -130,10 +131,10 @@ protected:
     bool HasTurnedElsewhere() const;
     void DeleteColumn(int column, const std::string& row); // asks who has chosen that row since he last changed the columns: he may mean it
 
-    virtual void OnColumnsChanged() {}                 // their order, fields or widths
-    virtual void OnLookChanged() {}                    // font or grid lines
-    bool IsAimedAt() const;                            // the mouse moves over the lines, or did so just now; a click may follow
-    void SortAgain(const std::function<void()>& sort); // a click that was meant for the row which it moves away then hits none
+    virtual void OnColumnsChanged() {}                // their order, fields or widths
+    virtual void OnLookChanged() {}                   // font or grid lines
+    bool IsAimedAt() const;                           // the mouse moves over the lines, or did so just now; a click may follow
+    void MoveRows(const std::function<void()>& move); // unasked; a click that is on its way then means the row that stood there
     int HoveredColumn() const; // whose title the pointer was moved onto since the cursor last moved; -1: none, or the keys were elsewhere
     void ColumnsEdited(bool changed); // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 
@@ -242,6 +243,8 @@ private:
     bool StoreEdit(UINT key);
     void ShowColumnsAgain();
     bool InHeader(CPoint point) const { return point.y >= m_gridTop && point.y < LinesTop(); }
+    std::vector<const void*> RowsInSight() const;
+    int MeantLine(CPoint point) const;
     void DragHeader(int x);
     void MoveDraggedTo(int target);
     void GiveUpHeaderDrag();
@@ -278,11 +281,12 @@ private:
     bool m_refreshPosted = false, m_updatingBars = false;
 
     std::optional<HeaderDrag> m_headerDrag;
-    std::optional<CPoint> m_press; // on a line, while the button is down
-    int m_clickedLine = -1;        // while the cursor stays there
-    CPoint m_pointer;              // over the lines
-    uint64_t m_pointerMoved = 0;   // tick count
-    uint64_t m_rowMoved = 0;       // the same, of the one under it
+    std::optional<CPoint> m_press;             // on a line, while the button is down
+    int m_clickedLine = -1;                    // while the cursor stays there
+    CPoint m_pointer;                          // over the lines
+    uint64_t m_pointerMoved = 0;               // tick count
+    std::vector<const void*> m_rowsBeforeMove; // that were in sight
+    uint64_t m_rowsMoved = 0;                  // tick count
     int m_hoveredColumn = -1, m_draggedLine = -1, m_dropLine = -1;
     int m_clickedTitle = -1, m_titleRelease = 0; // who has just sorted by it, moved or widened it means the row with his next key
     std::optional<CPoint> m_menuPlace;           // where the mouse left a title's menu

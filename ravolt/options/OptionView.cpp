@@ -73,7 +73,7 @@ bool EOptionView::Initialize(bool restoring) {
     }
     SetTimer(kSecondTimer, kSecondMs, [this] { OnSecond(); });
     SetTimer(kSortTimer, kSortMs, [this] {
-        if (m_resortNeeded && !IsAimedAt()) SortAgain([this] { Resort(); });
+        if (m_resortNeeded && !IsAimedAt()) MoveRows([this] { Resort(); });
     });
     m_wasReady = Frame().IsReady();
     m_chain.CreateInterestRateSet();

@@ -81,6 +81,7 @@ private:
     RowColors LineColors(int line, const OptionRecord* row) const;
     bool IsSortedBy(int column) const;
     void BeginCells() override;
+    const void* RowOnLine(int line) const override { return RowAt(line, OpRecType_Shared); }
     SortMark ColumnSortMark(int column) const override;
     std::string GroupTitle(int side) const override;
     std::string TitleHint(int column) const override;

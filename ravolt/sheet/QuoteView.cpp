@@ -281,7 +281,7 @@ void EQuoteView::OnSortTick() {
         m_sortTicks = 0;
         m_resortNeeded = true;
     }
-    if (m_resortNeeded) SortAgain([this] { SortRows(); });
+    if (m_resortNeeded) MoveRows([this] { SortRows(); });
 }
 
 // ---- Cells

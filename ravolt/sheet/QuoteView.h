@@ -71,6 +71,7 @@ private:
     bool TradedAfterCursor(const QuoteRecord& row) const;
     const char* Notice(const QuoteRecord& row, int column) const;
     void BeginCells() override;
+    const void* RowOnLine(int line) const override { return m_rows.At(line); }
     std::string CellHint(int line, int column) const override;
     std::string TitleHint(int column) const override;
     SortMark ColumnSortMark(int column) const override;

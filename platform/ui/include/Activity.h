@@ -24,5 +24,6 @@ constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest
 bool IsMenuOpen();
 uint32_t MenuCount(); // how often one was opened, those of text fields aside
 bool IsMouseMoving(); // or was a moment ago: a click may follow
-uint64_t MoveBegan(); // the mouse's last one, behind a rest; as TickCount64() counts
+// Whether the hand that clicks now was on its way at that time, as TickCount64() counts, or too near to it to have seen what changed then.
+bool WasHandOnItsWay(uint64_t then);
 bool IsHandOnMouse(); // a button was pressed last, and no key

@@ -650,7 +650,10 @@ bool IsMouseMoving() {
     constexpr uint64_t kRest = 300; // ms
     return TickCount64() - s_lastMove < kRest;
 }
-uint64_t MoveBegan() { return s_moveBegan; }
+bool WasHandOnItsWay(uint64_t then) {
+    constexpr uint64_t kWay = 700, kReaction = 200; // ms
+    return TickCount64() - then < kWay && s_moveBegan < then + kReaction;
+}
 bool IsHandOnMouse() { return s_isHandOnMouse; }
 uint32_t MenuCount() { return s_menus; }
 bool IsMenuOpen() { return QApplication::activePopupWidget(); }

@@ -189,11 +189,22 @@ TEST_F(LiveSheet, SortedRowsTakeTheFrameAlongAndRestUnderAMovingMouse) {
         return Labels(*sheet) != aimedAt;
     }));
     EXPECT_TRUE(PumpFor(60000, [&] { return Labels(*sheet)[2] != aimedAt[2]; })) << "a resting hand holds nothing up";
-    const auto chosen = [&] { return Labels(*sheet)[size_t(sheet->CursorLine())]; };
-    const std::string before = chosen();
-    for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP})
-        sheet->SendMessage(message, 0, MAKELONG(50 + x % 9, sheet->CellRect(2, 0).CenterPoint().y));
-    EXPECT_EQ(chosen(), before) << "the click was meant for the row that has just moved away";
+}
+
+TEST_F(LiveSheet, AClickMeansTheRowThatStoodThereAsTheHandSetOut) {
+    Load(*sheet, {"XYZ", "IBM", "MSFT", "ABC", "WIDE"});
+    sheet->SetOrder({.sorted = true, .ascending = false, .field = Snap::TradeTime});
+    ASSERT_TRUE(PumpFor(20000, [&] { return sheet->IsCursorPlaced(); }));
+    const CPoint place = sheet->CellRect(2, 0).CenterPoint();
+    const auto send = [&](UINT message, int x) { return sheet->SendMessage(message, 0, MAKELONG(x, place.y)); };
+    send(WM_MOUSEMOVE, place.x);
+    for (const int x : {place.x, place.x + 5}) { // it rests there, or comes from another window
+        const std::string meant = Labels(*sheet)[2];
+        ASSERT_TRUE(PumpFor(60000, [&] { return Labels(*sheet)[2] != meant; }));
+        send(WM_LBUTTONDOWN, x);
+        send(WM_LBUTTONUP, x);
+        EXPECT_EQ(Labels(*sheet)[size_t(sheet->CursorLine())], meant);
+    }
 }
 
 TEST_F(LiveSheet, KeepsItselfSortedAndLosesNothingWhileMinimized) {
