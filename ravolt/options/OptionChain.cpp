@@ -43,6 +43,7 @@ OptionChain::OptionChain(std::function<void()> onRowChange, std::function<void()
 
 void OptionChain::ChangeUnderlying(const std::string& symbol, const MontageSettings& settings) {
     m_settings = settings;
+    m_isRenewal = false;
     if (CompareNoCase(symbol, m_underlying.GetOpenedExpr()) != 0 && CompareNoCase(symbol, m_underlying.GetExpr()) != 0) {
         PutAside(m_rows.TakeAll());
         Forget();
@@ -92,7 +93,7 @@ void OptionChain::RenewOutdated() {
         m_hourOfRenewal = hour;
     }
     m_lastRequest.clear();
-    m_waitsForPrice = true;
+    m_waitsForPrice = m_isRenewal = true;
     m_wake();
 }
 
@@ -170,14 +171,14 @@ LastDay OptionChain::UnderlyingsLastDay() const {
     return day;
 }
 
-bool OptionChain::Work() {
+bool OptionChain::Work(const OptionRecord* chosen) {
     const bool isOver = m_waitsForPrice && UnderlyingsLastDay().IsOver(); // no list will come, but what was entered is still to be seen
     if (isOver) {
         m_waitsForPrice = false;
         SetRows({});
     }
     if (m_waitsForPrice) CheckUnderlyingReady();
-    const bool replaced = (m_chainSet.IsReady() && OnChainReady()) || isOver;
+    const bool replaced = (m_chainSet.IsReady() && OnChainReady(chosen)) || isOver;
     const bool hasRate = !Globals().m_nHowInterestRateCalculated || NewestPrice(m_interestRate) != 0;
     if (m_waitsForVolatility && hasRate && ReadMarket().volatility) {
         m_waitsForVolatility = false;
@@ -186,7 +187,7 @@ bool OptionChain::Work() {
     return replaced;
 }
 
-bool OptionChain::OnChainReady() {
+bool OptionChain::OnChainReady(const OptionRecord* chosen) {
     std::vector<std::string> symbols, remarks;
     for (std::string& text : m_chainSet.TakeTexts()) (text.starts_with(';') ? remarks : symbols).push_back(std::move(text));
     const Answer answer = !symbols.empty() ? Answer::Options : remarks.empty() ? Answer::NoOptions : Answer::NoneChosen;
@@ -199,7 +200,7 @@ bool OptionChain::OnChainReady() {
     m_volatility.SetLines(remarks);
     m_waitsForVolatility = !remarks.empty();
     if (symbols == m_listed && (isSameAnswer || !symbols.empty())) return false; // where nothing is listed there may be positions
-    SetRows(symbols);
+    SetRows(symbols, m_isRenewal ? chosen : nullptr);
     return true;
 }
 
@@ -217,7 +218,7 @@ std::string OptionChain::Notice() const {
     return "";
 }
 
-void OptionChain::SetRows(const std::vector<std::string>& symbols) {
+void OptionChain::SetRows(const std::vector<std::string>& symbols, const OptionRecord* staying) {
     std::unordered_map<std::string, SheetRows::Row> old; // a row that was put aside names its exchange
     SheetRows::Row total;
     std::vector<SheetRows::Row> known = m_rows.TakeAll(), rows, apart;
@@ -239,7 +240,7 @@ void OptionChain::SetRows(const std::vector<std::string>& symbols) {
     }
     for (auto& [symbol, row] : old) // another choice of strikes leaves what the user has entered
         apart.push_back(std::move(row));
-    std::erase_if(apart, [](const SheetRows::Row& row) { return !row->HasEntries(); });
+    std::erase_if(apart, [&](const SheetRows::Row& row) { return !row->HasEntries() && row.get() != staying; });
     for (const SheetRows::Row& row : apart)
         static_cast<OptionRecord&>(*row).m_ofChain = false; // "ES 2!" may have gone on to the next future
     std::ranges::move(apart, std::back_inserter(rows));

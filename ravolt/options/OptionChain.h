@@ -29,8 +29,9 @@ public:
     const LiveRow& Underlying() const { return m_underlying; }
     std::string Notice() const; // why there are no rows; empty while there are some, or while nothing is known yet
 
-    bool Work(); // true when the rows have been replaced
-    void SetRows(const std::vector<std::string>& symbols);
+    // True when the rows have been replaced. Where only the price has moved, the chosen one stays.
+    bool Work(const OptionRecord* chosen = nullptr);
+    void SetRows(const std::vector<std::string>& symbols, const OptionRecord* staying = nullptr);
     SheetRows& Records() { return m_rows; }
     const SheetRows& Records() const { return m_rows; }
     OptionRecord* At(int index) const { return OptionAt(m_rows, index); }
@@ -48,13 +49,14 @@ private:
     void CheckUnderlyingReady();
     std::string BuildChainRequest(double price) const;
     LastDay UnderlyingsLastDay() const;
-    bool OnChainReady();
+    bool OnChainReady(const OptionRecord* chosen);
     double GetInterestRatePercent() const;
     bool IsOnUnderlying(const OptionRecord& row) const; // the user may type any symbol
 
     std::function<void()> m_wake;
     MontageSettings m_settings;
     bool m_waitsForPrice = false, m_waitsForVolatility = false;
+    bool m_isRenewal = false; // the last request, which the user hasn't asked for
     enum class Answer { None, NoOptions, NoneChosen, Options } m_answer = Answer::None;
     std::string m_lastRequest;
     int64_t m_hourOfRenewal = 0;

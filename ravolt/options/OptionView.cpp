@@ -341,7 +341,10 @@ void EOptionView::Work() {
     KillTimer(kWorkTimer);
     m_workArmed = false;
     const OptionRecord* chosen = IsCursorPlaced() ? CursorRow() : nullptr;
-    if (!IsRowInUse() && m_chain.Work()) OnNewChain(chosen);
+    if (!IsRowInUse())
+        MoveRows([&] {
+            if (m_chain.Work(chosen)) OnNewChain(chosen);
+        });
     if (const std::string notice = m_chain.Notice(); std::exchange(m_notice, notice) != notice) RefreshLines();
     if (SheetRows& rows = m_chain.Records(); rows.HasWaitingRows() && Frame().IsReady()) {
         rows.OpenWaitingRows(m_lines.RowIndexAt(TopLine(), OpRecType_Shared), kSlice);
@@ -424,7 +427,7 @@ void EOptionView::OnSecond() {
     if (--m_ticksToAnalytics > 0) return;
     m_ticksToAnalytics = kTicksBetweenAnalytics;
     m_chain.MarkAnalyticsDue();
-    if (ready) m_chain.RenewOutdated();
+    if (ready && !IsAimedAt()) m_chain.RenewOutdated();
     Wake();
 }
 

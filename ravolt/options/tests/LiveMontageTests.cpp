@@ -104,6 +104,23 @@ TEST_F(LiveMontage, AsksForTheChainAgainWhenItsOptionsHaveExpired) {
     EXPECT_TRUE(PumpFor(kPatience, hasChain));
 }
 
+TEST_F(LiveMontage, TheChosenOptionStaysWhenTheChainIsRenewed) {
+    EOptionView& view = Open<EOptionView>("XYZ");
+    const auto count = [&] { return view.Chain().Records().Count(); };
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return count() > 2; }));
+    view.Chain().SetRows({"O:XYZ 12B50", "O:XYZ 12D999"}); // the first one is over
+    view.RowsChanged();
+    view.MoveCursor(view.Chain().At(1)->m_shownLine, OpRecType_Call, false);
+    const OptionRecord* chosen = view.CursorRow();
+    ASSERT_TRUE(chosen && PumpFor(kPatience, [&] { return count() > 2; }));
+    EXPECT_EQ(view.CursorRow(), chosen);
+
+    S settings = view.Settings();
+    settings.type = S::kPuts;
+    view.ChangeSettings(settings); // he wants to see others
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return view.CursorRow() != chosen; }));
+}
+
 TEST_F(LiveMontage, ShowsAPositionWithItsGreeksAlsoWhereNothingIsListed) {
     S settings{.strikes = S::kAtTheMoney};
     settings.KeepAsLastChosen();
