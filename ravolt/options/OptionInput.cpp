@@ -172,7 +172,7 @@ bool EOptionView::OnEdited(const std::string& text, UINT key) {
     if (isNew && !StoreTypedSymbol(symbol)) return false;
     RowsChanged();
     Frame().MarkWorkspaceDirty();
-    const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || RowAt(line + 1, side)); // as in a quote sheet
+    const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || MeantRow(line + 1, side)); // as in a quote sheet
     MoveCursor(line + (key == VK_UP ? -1 : stays ? 0 : 1), side, false);
     if (isNew && m_settings.IsSideBySide()) m_typedOption = symbol;
     return true;
@@ -224,7 +224,7 @@ void EOptionView::OnLineClick(int line, int column) { MoveCursor(line, m_columns
 
 void EOptionView::OnLineDoubleClick(int line, int column) {
     const FieldId field = m_columns.FieldAt(column);
-    const OptionRecord* row = RowAt(line, m_columns.SideAt(column));
+    const OptionRecord* row = MeantRow(line, m_columns.SideAt(column));
     if (!row || field == Field::None) return;
     m_clickedColumn = column;
     MoveCursor(line, m_columns.SideAt(column), row != CursorRow());

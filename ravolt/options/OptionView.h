@@ -20,9 +20,10 @@ public:
     void SetOrder(const OptionOrder& order);
     void Resort(); // later, while the user edits or drags a row
 
-    OptionRecord* RowAt(int line, int side) const { return m_chain.At(m_lines.RowIndexAt(line, side)); }
-    int IndexAt(int line, int side) const;
-    OptionRecord* CursorRow() const { return m_chain.At(IndexAt(CursorLine(), m_columns.editRecordOpRecType)); }
+    OptionRecord* RowAt(int line, int side) const { return m_chain.At(m_lines.RowIndexAt(line, side)); } // as the columns show it
+    int IndexAt(int line, int side) const;                                                               // as the user means it
+    OptionRecord* MeantRow(int line, int side) const { return m_chain.At(IndexAt(line, side)); }
+    OptionRecord* CursorRow() const { return MeantRow(CursorLine(), m_columns.editRecordOpRecType); }
     void MoveCursor(int line, int side, bool broadcast);
 
     OptionLayout GetLayout() const;
