@@ -102,6 +102,7 @@ private:
     void RunMenu(CMenu& menu, CPoint screen);
     void BeginCellEdit(const std::string& first = "");
     void BeginCommentEdit(int column);
+    bool IsCommentClicked() const; // in a row that can have one
     void EditClickedCell();
     SheetRows::Row MakeTypedRow(const std::string& typed);
     int WithoutGap(int line) const;
@@ -112,7 +113,9 @@ private:
     void InsertRows(int line, std::vector<SheetRows::Row> rows); // the frame stays on its row
     void InsertLines(int line, std::span<const std::string> texts);
     void ShowAdded(const QuoteRecord* row);
-    void PasteSymbols();
+    void Paste();
+    void PasteComment(const std::string& text);
+    void PasteSymbols(const std::string& text);
 
     // SheetCommands.cpp
     void BindCommands();

@@ -53,7 +53,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 }
 
 void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
-    if (character == kCtrlV) return PasteSymbols();
+    if (character == kCtrlV) return Paste();
     // Else a symbol for the chart would take a row's place, or a divider's text.
     const bool isFree = !m_rows.At(CursorLine()) || m_rows.At(CursorLine())->Label() == "#";
     if (character == '#') {
@@ -85,13 +85,17 @@ void EQuoteView::BeginCommentEdit(int column) {
     BeginEdit(CursorLine(), column, row->GetComment(m_editedField), true);
 }
 
-// Also one below it, where the arrows have gone since. What can't be written there leads to the symbol.
-void EQuoteView::EditClickedCell() {
+// Also one below it, where the arrows have gone since.
+bool EQuoteView::IsCommentClicked() const {
     const QuoteRecord* row = m_rows.At(CursorLine());
-    const int column = m_strip.Find(m_editedField);
-    if (column < 0 || !row || row->Kind() == QuoteRowKind::Divider) return BeginCellEdit();
-    if (IsCommentField(m_editedField)) return BeginCommentEdit(column);
-    if (IsPositionField(m_editedField) && row->IsQuote() && row->MayEditPosition()) return EditPosition(m_editedField);
+    return row && row->Kind() != QuoteRowKind::Divider && IsCommentField(m_editedField) && m_strip.Find(m_editedField) >= 0;
+}
+
+// What can't be written there leads to the symbol.
+void EQuoteView::EditClickedCell() {
+    if (IsCommentClicked()) return BeginCommentEdit(m_strip.Find(m_editedField));
+    const QuoteRecord* row = m_strip.Find(m_editedField) >= 0 && IsPositionField(m_editedField) ? CurrentQuote() : nullptr;
+    if (row && row->MayEditPosition()) return EditPosition(m_editedField);
     BeginCellEdit();
 }
 
@@ -206,10 +210,27 @@ std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
     return std::max(int(lines.size()) - 1, 0);
 }
 
-// Without the editor, a list comes above the chosen line.
-void EQuoteView::PasteSymbols() {
-    const std::string text = GetCopiedText();
-    if (Trim(text).empty() || RefusesImport()) return;
+// Without the editor, a list comes above the chosen line, and a text into the comment that he has clicked.
+void EQuoteView::Paste() {
+    const std::string text = GetCopiedText(), comment = Trim(text);
+    if (comment.empty()) return;
+    const bool isText = comment.find_first_of("\n\t") == comment.npos;
+    if (isText && IsRowMeant() && IsCommentClicked())
+        PasteComment(comment);
+    else
+        PasteSymbols(text);
+}
+
+void EQuoteView::PasteComment(const std::string& text) {
+    const RowHold hold(*this);
+    const QuoteRecord* row = m_rows.At(CursorLine());
+    const std::string old = row->GetComment(m_editedField);
+    const bool mayGo = old.empty() || old == text || AgreesToLose("the comment on " + NameAtCursor());
+    if (mayGo && m_rows.At(CursorLine()) == row) OnTyped(std::string(WholeLetters(text, kMostTyped)));
+}
+
+void EQuoteView::PasteSymbols(const std::string& text) {
+    if (RefusesImport()) return;
     const PastedSymbols pasted = ReadPasted(text);
     if (!pasted.lines.empty()) {
         SetCursorLine(CursorLine());

@@ -44,6 +44,14 @@ with Desk() as desk:
         desk.type(text)
         then()
 
+    # A copied one goes into another row's.
+    desk.click(cell("IBM"), times=2)
+    desk.sees("above 110", kind="Edit", inside="Watch List")
+    desk.press("ctrl+c", "Escape")
+    desk.click(cell("XYZ"))
+    desk.press("ctrl+v")
+    desk.until(lambda: len(desk.find("above 110", kind="text", inside="Watch List")) == 2, "the comment in both rows")
+
     # F2 means the clicked cell.
     desk.click(cell("IBM"))
     desk.press("F2")

@@ -147,6 +147,37 @@ TEST_F(Sheet, APastedListLeavesTheFrameOnItsRow) {
     EXPECT_EQ(sheet->CursorLine(), 4);
 }
 
+TEST_F(Sheet, ATextIsPastedIntoTheClickedCommentAndAListBetweenTheRows) {
+    const struct {
+        FieldId clicked;
+        const char* copied;
+        std::vector<std::string> labels;
+        const char* comment;
+        size_t questions;
+    } kCases[] = {
+        {Field::Comment3, "above 110, half", {"ABC", "GE"}, "above 110, half", 0},
+        {Field::Comment3, "wait", {"ABC", "GE"}, "above 110, half", 1},
+        {Snap::Symbol, "wait", {"ABC", "WAIT", "GE"}, "above 110, half", 0},
+        {Field::Comment3, "ibm\nmsft\n", {"ABC", "WAIT", "IBM", "MSFT", "GE"}, "above 110, half", 0},
+    };
+    Load(*sheet, {"ABC", "GE"});
+    CEdit box;
+    ASSERT_TRUE(box.Create(WS_CHILD | ES_MULTILINE, {0, 0, 100, 20}, &*sheet, 1));
+    reply = IDNO;
+    for (const auto& [clicked, copied, labels, comment, questions] : kCases) {
+        box.SetWindowText(copied);
+        box.SetSel(0, -1);
+        box.Copy();
+        boxes.clear();
+        const int last = sheet->LineCount() - 1;
+        drive::Mouse(*sheet, "click", sheet->CellRect(last, sheet->Columns().Find(clicked)).CenterPoint());
+        sheet->SendMessage(WM_CHAR, 'V' & 0x1F);
+        EXPECT_EQ(Labels(*sheet), labels) << copied;
+        EXPECT_EQ(Shown(*sheet, sheet->LineCount() - 1, Field::Comment3), comment) << copied;
+        EXPECT_EQ(boxes.size(), questions) << copied;
+    }
+}
+
 TEST(PastedSymbols, ComeOutOfListsAndTables) {
     const struct {
         std::vector<std::string> lines, symbols, leftOut;
