@@ -38,6 +38,7 @@ public:
     bool RefreshView() override;
     bool OnTitleFormatChanged() override { return true; } // the title is the user's own
     bool SetCaption(const std::string& text) override;
+    bool FollowExpression(const std::string& expression) override;
 
     // These tell the user when they fail.
     void ImportQuoteFile(const std::string& path);

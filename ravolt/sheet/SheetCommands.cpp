@@ -166,6 +166,12 @@ std::string EQuoteView::MeantSymbol() const {
     return CurrentQuote() ? CurrentQuote()->GetExpr() : "";
 }
 
+// What he has typed or clicked elsewhere is no longer the row that he has just written.
+bool EQuoteView::FollowExpression(const std::string& expression) {
+    if (!IsEditing() && GetFocus() != this) m_written = nullptr;
+    return GridView::FollowExpression(expression);
+}
+
 // Where a stock stands twice, the chosen row, or the one that he has just written, or else the one with a position.
 int EQuoteView::LineOfSymbol(const std::string& symbol) const {
     const auto isIt = [&](const QuoteRecord* row) { return row && IsSameSymbol(row->GetExpr(), symbol); };
@@ -184,10 +190,10 @@ int EQuoteView::LineOfSymbol(const std::string& symbol) const {
 bool EQuoteView::IsRowMeant() const { return IsCursorLatest() && CursorLine() != m_nextLine; }
 int EQuoteView::MeantLine() const { return IsRowMeant() ? CursorLine() : LineOfSymbol(MeantSymbol()); }
 
-// Who enters one stock with its position and comment after the other goes on at the free line from which he comes. -1: it was none.
+// Who enters one stock with its position and comment after the other goes on at the free line from which he comes. -1: he does not.
 int EQuoteView::ChooseMeant() {
-    const int free = m_rows.At(CursorLine()) ? -1 : CursorLine();
-    if (!IsRowMeant()) SetCursorLine(MeantLine());
+    const int meant = MeantLine(), free = CursorLine() == m_nextLine && meant == m_rows.LineOf(m_written) ? m_nextLine : -1;
+    if (!IsRowMeant()) SetCursorLine(meant);
     SetFocus(); // as behind a new row
     return free;
 }

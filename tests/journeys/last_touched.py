@@ -108,9 +108,18 @@ with Desk() as desk:
     desk.menu("Quote Sheet", "Edit", "Position")
     desk.gets_keys("Position")
     desk.sees_no("300", inside="Position")
+    desk.press("Escape")
+    desk.click(desk.field("Symbol:"))
+    desk.type("IBM\n")  # and not that lot
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.sees("300", inside="Position")
+    desk.press("Escape")
+    desk.gets_keys("Ravolt *")
+    desk.press("Delete")
+    desk.answer("*position in *IBM[?]", "n")
 
     # One stock with its position after the other.
-    desk.press("Escape")
     desk.click("Watch List")
     desk.press("End", "Down")
     desk.type("KO\n")
