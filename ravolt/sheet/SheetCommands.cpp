@@ -166,9 +166,9 @@ std::string EQuoteView::MeantSymbol() const {
     return CurrentQuote() ? CurrentQuote()->GetExpr() : "";
 }
 
-// What he has typed or clicked elsewhere is no longer the row that he has just written.
+// A symbol that he has typed or clicked elsewhere no longer means the row that he has just written.
 bool EQuoteView::FollowExpression(const std::string& expression) {
-    if (!IsEditing() && GetFocus() != this) m_written = nullptr;
+    if (!SymbolPart(expression).empty() && !IsEditing() && GetFocus() != this) m_written = nullptr;
     return GridView::FollowExpression(expression);
 }
 
