@@ -219,7 +219,6 @@ void CAlarmManager::MarkSeen(AlarmId id) {
 }
 
 void CAlarmManager::DeleteAllPending() { DeleteAlarms(Select(true)); }
-void CAlarmManager::DeleteAllTriggered() { DeleteAlarms(Select(false)); }
 
 void CAlarmManager::DeleteAlarms(const std::vector<AlarmId>& ids) {
     std::set<Symbol*> touched;

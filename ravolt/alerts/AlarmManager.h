@@ -60,7 +60,6 @@ public:
     std::vector<AlarmId> Select(bool pending) const;
     void DeleteAlarms(const std::vector<AlarmId>& ids);
     void DeleteAllPending();
-    void DeleteAllTriggered(); // also those that the user hasn't seen yet
 
     bool AllDeliverBy(AlarmEvent event) const;
     void DeliverAllBy(AlarmEvent event);

@@ -128,16 +128,17 @@ void AlarmDelivery::BindCommands() {
     bind(ID_DELETE_PENDING_ALERTS, [=, this] {
         if (confirmed("Delete all pending alerts?")) m_manager->DeleteAllPending();
     });
-    bind(ID_DELETE_TRIGGERED_ALERTS, [=, this] {
+    const auto deleteTriggered = [=, this](const std::string& question) {
         const std::vector<AlarmId> triggered = m_manager->Select(false); // one that fires while the question stands is still to be seen
         const auto unseen = std::ranges::count_if(triggered, [this](AlarmId id) { return IsUnseen(*m_manager, id); });
         const std::string warning = unseen ? Format("\n\n%td of them you haven't seen yet.", unseen) : "";
-        if (confirmed("Delete all triggered alerts?" + warning)) m_manager->DeleteAlarms(triggered);
-    });
+        if (!confirmed(question + warning)) return false;
+        m_manager->DeleteAlarms(triggered);
+        return true;
+    };
+    bind(ID_DELETE_TRIGGERED_ALERTS, [=] { deleteTriggered("Delete all triggered alerts?"); });
     bind(ID_DELETE_ALL_ALERTS, [=, this] {
-        if (!confirmed("Permanently delete all alerts?")) return;
-        m_manager->DeleteAllPending();
-        m_manager->DeleteAllTriggered();
+        if (deleteTriggered("Permanently delete all alerts?")) m_manager->DeleteAllPending();
     });
 }
 

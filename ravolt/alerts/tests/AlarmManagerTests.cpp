@@ -77,7 +77,7 @@ TEST_F(Alarms, AreJudgedOnlyByValuesThatArriveAfterArming) {
     manager->DeleteAllPending(); // what has fired stays, seen or not, as the list shows it
     EXPECT_EQ(manager->Find(keeper), nullptr);
     EXPECT_THAT(States(), ElementsAre(kSeen, kFired));
-    manager->DeleteAllTriggered();
+    manager->DeleteAlarms(manager->Select(false));
     EXPECT_THAT(manager->Symbols(), IsEmpty());
 }
 

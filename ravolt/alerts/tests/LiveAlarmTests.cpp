@@ -329,15 +329,18 @@ TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
 TEST_F(LiveAlarms, OneThatFiresUnderTheQuestionIsNotDeletedWithTheOthers) {
     const AlarmQuote quote("IBM");
     ASSERT_TRUE(Wait([&] { return quote.Set()->GetExactValue(Snap::Last).has_value(); })); // so that it fires at once
-    const AlarmId fires = Manager().AddAlarm("IBM", Unseen(AlarmAt(kAtOrBelow, "1")));
-    for (const char* target : {"2", "3"}) Manager().AddAlarm("IBM", Unseen(AlarmAt(kAtOrBelow, target)));
     live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
-    EndTurn();
-    Tree().SelectItem(Tree().GetParentItem(Tree().ItemOf(fires)));
-    SetMessageBoxHook([&](const std::string&, UINT, int& answer) { return Manager().Trigger(fires), answer = IDYES, true; });
-    Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
-    SetMessageBoxHook({});
-    EXPECT_THAT(AllAlarms(Manager()), ElementsAre(testing::Field(&CAlarm::m_id, fires)));
+    for (const bool byMenu : {false, true}) {
+        Manager().DeleteAlarms(Manager().Select(false));
+        const AlarmId fires = Manager().AddAlarm("IBM", Unseen(AlarmAt(kAtOrBelow, "1")));
+        for (const char* target : {"2", "3"}) Manager().AddAlarm("IBM", Unseen(AlarmAt(kAtOrBelow, target)));
+        EndTurn();
+        Tree().SelectItem(Tree().GetParentItem(Tree().ItemOf(fires)));
+        SetMessageBoxHook([&](const std::string&, UINT, int& answer) { return Manager().Trigger(fires), answer = IDYES, true; });
+        byMenu ? live->frame->SendMessage(WM_COMMAND, ID_DELETE_ALL_ALERTS) : Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
+        SetMessageBoxHook({});
+        EXPECT_THAT(AllAlarms(Manager()), ElementsAre(testing::Field(&CAlarm::m_id, fires))) << byMenu;
+    }
 }
 
 // A click that is on its way would hit another one.
@@ -502,7 +505,7 @@ TEST_F(LiveAlarms, OneThatFiresUnderItsOwnDialogSounds) {
                  EXPECT_TRUE(live->frame->m_alarms->List()->IsWindowEnabled());
                  Manager().Trigger(id);
                  EXPECT_TRUE(Wait([&] { return FileExists(heard); }));
-                 Manager().DeleteAllTriggered();
+                 Manager().DeleteAlarms(Manager().Select(false));
                  dialog.SendMessage(WM_CLOSE);
              });
 }
