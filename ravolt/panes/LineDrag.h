@@ -19,6 +19,7 @@ public:
 
     Kind GetKind() const { return m_kind; }
     CLine& Line() const { return m_line; }
+    bool IsComplete(const ChartAxes& axes) const; // a click here would end it
     bool HasChanged() const { return m_line.Pieces() != m_before; }
     int Step() const { return m_step; } // of placing three points: 1 once the first leg has a length, 2 once it is fixed
 

@@ -226,6 +226,10 @@ void PaneLines::OnButton(UINT flags, CPoint point, bool released) {
     bool done = false;
     Change(m_drag->Line(), [&] { done = m_drag->OnButton(*m_axes, point, flags, released); });
     if (!done) return ShowStep();
+    FinishDrag();
+}
+
+void PaneLines::FinishDrag() {
     if (m_drag->HasChanged()) Frame().MarkWorkspaceDirty();
     EndDrag();
     if (!m_pNewLine) return;
@@ -256,6 +260,13 @@ bool PaneLines::StopWork() {
 }
 
 bool PaneLines::AbandonNewLine() { return s_working && s_working->StopWork(); }
+
+void PaneLines::KeepNewLine() {
+    PaneLines* lines = s_working;
+    if (!lines || !lines->m_pNewLine || !lines->Axes().IsReady() || !lines->m_drag->IsComplete(*lines->m_axes)) return;
+    if (lines->m_holdsMouse) lines->HoldMouse(false);
+    lines->FinishDrag();
+}
 
 // ---- Notes
 

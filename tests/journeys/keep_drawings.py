@@ -1,11 +1,13 @@
-"""Lines on two symbols outlast a template, another interval, and the night."""
+"""Lines on two symbols outlast a template, another interval, and the night; so does a copy that still hangs on the mouse."""
+import copy
+
 from desk import Desk
 
 TEAL = (19, 119, 122)  # a new line
 
 
-def sees_line(what):
-    desk.until(lambda: desk.count(TEAL, chart) > 20, f"the line {what}")
+def sees_line(what, place=None):
+    desk.until(lambda: desk.count(TEAL, place or chart) > 20, f"the line {what}")
 
 
 with Desk() as desk:
@@ -25,6 +27,14 @@ with Desk() as desk:
     sees_line("with the template")
     desk.type("XYZ,W\n")
     sees_line("of the other symbol, on weeks")
+    desk.type("XYZ,D\n")
+    desk.sees("*XYZ,D --*")
+    desk.click((chart.left + 400, chart.top + 250), button=3)
+    desk.menu("*Clone*")
+    desk.hover((chart.left + 400, chart.top + 450))
+    lower = copy.copy(chart)
+    lower.top, lower.height = chart.top + 350, 200
+    sees_line("that is a copy", lower)
     desk.press("ctrl+s")
     desk.end()
     desk.start()
@@ -32,4 +42,4 @@ with Desk() as desk:
         desk.click("*,? --*")
         desk.type(f"{symbol},D\n")
         desk.sees(f"*{symbol},D --*")
-        sees_line(f"of {symbol} in the morning")
+        sees_line(f"of {symbol} in the morning", lower if symbol == "XYZ" else chart)
