@@ -10,6 +10,13 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/panes/DataPane.h"
 
+struct ChartScroll::Goal {
+    uint32_t time = 0; // none
+    Position position = kCenter;
+    bool isDate = false; // the user's
+};
+ChartScroll::Goal ChartScroll::s_shared;
+
 // ---- By the user
 
 void ChartScroll::ScrollRecords(int records) {
@@ -67,14 +74,21 @@ bool ChartScroll::FollowNewestPrices() {
 }
 
 bool ChartScroll::GoToDate(uint32_t date, Position position) {
+    const Goal goal{date, position, true};
+    if (m_bTimeSync) s_shared = goal; // its next symbol is shown there, too
+    if (!ScrollTo(goal)) return false;
+    m_chart.RefreshPanes(true); // a scale set by hand was meant for other prices
+    return true;
+}
+
+bool ChartScroll::ScrollTo(const Goal& goal) {
     const TRecordSet* set = m_chart.GetMainRecordSet();
     int32_t first = 0, last = 0;
     if (!set || !set->GetRecRange(&first, &last)) return false;
-    const int32_t anchor = position == kLeft ? first : position == kRight ? last : m_chart.MiddleIndex();
+    const int32_t anchor = goal.position == kLeft ? first : goal.position == kRight ? last : m_chart.MiddleIndex();
     const bool isIntraday = set->GetIntervalDWord() < ETime::kDaily; // whose times are the user's: his day begins at his midnight
-    const int32_t index = IndexOfTime(isIntraday ? FromDisplayTime(date).GetValue() : date);
-    if (index != kNoRecord && anchor != kNoRecord) m_chart.ScrollAndRefresh(index - anchor);
-    m_chart.RefreshPanes(true); // a scale set by hand was meant for other prices
+    const int32_t index = IndexOfTime(goal.isDate && isIntraday ? FromDisplayTime(goal.time).GetValue() : goal.time);
+    if (index != kNoRecord && anchor != kNoRecord && index != anchor) m_chart.ScrollAndRefresh(index - anchor);
     return true;
 }
 
@@ -88,13 +102,12 @@ int32_t ChartScroll::IndexOfTime(uint32_t time) const {
 // ---- Together with others
 
 static int s_syncedCharts = 0;
-static uint32_t s_sharedTime = 0; // in their middle; 0: none
 
 void ChartScroll::SetTimeSync(bool on) {
     if (on == m_bTimeSync) return;
     m_bTimeSync = on;
     if (!on) {
-        if (!--s_syncedCharts) s_sharedTime = 0;
+        if (!--s_syncedCharts) s_shared = {};
     } else if (s_syncedCharts++)
         FollowSoon();
     else
@@ -107,7 +120,7 @@ void ChartScroll::BroadcastTime(int32_t record) {
     uint32_t time = 0;
     if (!set || record == kNoRecord || !set->GetETime(record, TRecordSet::OpenTime, &time) || time == kBeforeAll || time == kAfterAll)
         return;
-    s_sharedTime = time;
+    s_shared = {time};
     Frame().SendMessageToAllViews(WM_SYNC_TIME);
 }
 
@@ -116,7 +129,5 @@ void ChartScroll::FollowSoon() {
 }
 
 void ChartScroll::OnSyncTime() {
-    if (!s_sharedTime || !m_bTimeSync) return;
-    const int32_t index = IndexOfTime(s_sharedTime), middle = m_chart.MiddleIndex();
-    if (index != kNoRecord && middle != kNoRecord && index != middle) m_chart.ScrollAndRefresh(index - middle);
+    if (s_shared.time && m_bTimeSync) ScrollTo(s_shared);
 }

@@ -26,6 +26,9 @@ public:
     void FollowSoon(); // the chart has new records
 
 private:
+    struct Goal;
+    static Goal s_shared; // of those with time synchronisation
+    bool ScrollTo(const Goal& goal);
     int32_t IndexOfTime(uint32_t time) const; // the next record when there is none of that time
 
     ChartHost& m_chart;

@@ -38,6 +38,14 @@ with Desk() as desk:
     desk.sees("NYSE:MSFT has no prices before *")
     desk.press("Home")
 
+    desk.menu("Chart", "Link Time Scrolling")  # what is typed there stays there, as in a chart by itself
+    go_to(datetime.date(2019, 6, 12))
+    desk.sees("Jan 2019", kind="text")
+    desk.type("IBM,60\n")
+    desk.sees("12th", kind="text", inside="*IBM,60 --*")
+    desk.menu("Chart", "Link Time Scrolling")
+    desk.press("Home")
+
     desk.type("2 * MSFT,D\n")  # begins like an interval
     desk.sees("2 [*] *MSFT,D*")
     desk.type("IBM, 1\n")
