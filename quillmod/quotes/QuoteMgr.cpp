@@ -244,15 +244,16 @@ int CQuoteMgr::DeliverRecord(const std::string& symbol, UpdateKind kind, FieldSt
     bool taken;
     {
         const IAutoLock lock(&m_subscriptionLock);
-        const bool repeats = ComesUnderOtherName(symbol, second) && IsTick(record) && FindQuote(symbol);
+        const bool mayRepeat = !second.empty() || (!m_takenNames.empty() && IsTick(record)); // images bring other names, too
+        const bool repeats = mayRepeat && ComesUnderOtherName(symbol, second) && IsTick(record) && FindQuote(symbol);
         taken = repeats || UpdateQuote(symbol, kind, record, createIfMissing);
         if (!second.empty()) taken = UpdateQuote(second, kind, copy, createIfMissing) || taken;
     }
     return taken || HandleUnrequestedQuote(symbol, record);
 }
 
+// Under the subscription lock.
 bool CQuoteMgr::UpdateQuote(const std::string& symbol, UpdateKind kind, FieldStore& record, bool createIfMissing) {
-    IAutoLock lock(&m_subscriptionLock);
     CInternalQuote* quote = FindQuote(symbol);
     if (!quote && createIfMissing) {
         quote = MakeQuote(symbol, symbol);
