@@ -47,13 +47,14 @@ MyChainListener::MyChainListener(uint8_t setType, const std::string& argument, O
     m_symbol = TheRefData().a2z.Map(m_filter.GetRoot().c_str());
     if (const auto symbol = ParseSymbol(m_symbol); symbol && m_kind != kChainFutures) {
         // Windows ask for the options of any symbol as for those of a stock.
-        if (symbol->kind == kSymbolFuture || symbol->kind == kSymbolListNumber) m_kind = kChainFutureOptions;
+        const auto* const place = std::get_if<ChainParts>(&symbol->parts);
+        if (place && symbol->kind == kSymbolListNumber) m_place = ParseInt(place->name);
+        if (place && symbol->kind == kSymbolListName && place->name == "F") m_place = 1; // "ES #F" is the front month
+        if (symbol->kind == kSymbolFuture || m_place) m_kind = kChainFutureOptions;
         // Chains know no "ES 2!", but that of the root comes with the options of the next contracts. In its last month a contract needs
         // theirs.
-        if (symbol->kind == kSymbolListNumber) {
-            const std::string& place = std::get<ChainParts>(symbol->parts).name;
-            m_place = ParseInt(place);
-            m_symbol.erase(symbol->root.size(), (" " + place + "!").size());
+        if (m_place) {
+            m_symbol.erase(symbol->root.size(), std::string_view(" 2!").size());
         } else if (const FuturesParts* parts = symbol->GetFuturesParts(); parts && parts->GetYear() * 100 + parts->month == Today() / 100) {
             m_month = Today() / 100;
             m_symbol.erase(symbol->root.size(), m_symbol.find('-') - symbol->root.size());

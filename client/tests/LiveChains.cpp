@@ -49,7 +49,8 @@ TEST(LiveChains, ChainsComeOnceAndTheirSymbolsHaveQuotes) {
     EXPECT_THAT(Fetch("FutureOptions,ES U2,,,,,,,1,"), Contains("ES U2C90"));
     for (const char* text : {"FutureOptions,ES 2!,,,,,,,1,", "StockOptions,ES 2!,,,,,,,1,", "StockOptions,ES M2,,,,,,,1,"})
         EXPECT_THAT(Fetch(text), AllOf(Contains("ES M2C90"), Each(StartsWith("ES M2")))) << text;
-    for (const char* text : {"StockOptions,ES 1!,,,,,1,90", "StockOptions,ES H2,,,,,1,90"}) // their last days are told by June's options
+    for (const char* text : {"StockOptions,ES 1!,,,,,1,90", "StockOptions,ES #F,,,,,1,90",
+                             "StockOptions,ES H2,,,,,1,90"}) // their last days are told by June's options
         EXPECT_THAT(Fetch(text), AllOf(Contains("ES H2C90"), Not(Contains("ES M2C90")), Contains(";C_ES M2C90_90_100_0_0"))) << text;
     EXPECT_EQ(Fetch("StockOptions,ZZNONE,,,,,,,1,"), std::vector<std::string>{});
     EXPECT_EQ(Fetch("Nothing,XYZ"), std::vector<std::string>{"refused"});
