@@ -91,4 +91,6 @@ void DlgBASFilter::Load(StreamData& stream) {
     m_options.m_bFilterByType = stream.GetLong();
     m_options.m_strExchanges = stream.GetString();
     stream.CloseBlock();
+    constexpr float kFormerHighestPrice = 9999; // an index lies above
+    if (!m_options.m_bFilterByPrice && m_options.m_fMaxPrice == kFormerHighestPrice) m_options.m_fMaxPrice = Options::kHighestPrice;
 }

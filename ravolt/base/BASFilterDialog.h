@@ -13,6 +13,10 @@ struct BidAskSalesFilteringOptions {
     int32_t m_bFilterByPrice = 0;
     float m_fMinPrice = 0, m_fMaxPrice = 0;
 
+    static constexpr float kHighestPrice = 9'999'999;
+    static BidAskSalesFilteringOptions OfNewWindow() {
+        return {.m_bFilterByType = 1, .m_bTrades = 1, .m_dwVolume = 10000, .m_fMaxPrice = kHighestPrice};
+    }
     bool IsFiltering() const { return m_bFilterByType || m_bFilterByExchange || m_bFilterByVolume || m_bFilterByPrice; }
     bool operator==(const BidAskSalesFilteringOptions&) const = default;
 };

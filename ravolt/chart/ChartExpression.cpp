@@ -24,10 +24,7 @@ constexpr UINT kTimerAnswer = 9;
 constexpr int kAnswerDelay = 1000; // ms
 
 ChartExpression::ChartExpression(EChartView& view) : m_view(view), m_answerTimer(view, kTimerAnswer, [this] { CheckAnswer(); }) {
-    BidAskSalesFilteringOptions& filter = m_tickFilter.m_options;
-    filter.m_bFilterByType = filter.m_bTrades = 1;
-    filter.m_dwVolume = 10000;
-    filter.m_fMaxPrice = 9999;
+    m_tickFilter.m_options = BidAskSalesFilteringOptions::OfNewWindow();
 }
 
 ChartExpression::~ChartExpression() = default;

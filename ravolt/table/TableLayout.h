@@ -8,7 +8,7 @@
 
 // What goes into the request beside the expression.
 struct TableRequestOptions {
-    BidAskSalesFilteringOptions filter{.m_bFilterByType = 1, .m_bTrades = 1, .m_dwVolume = 10000, .m_fMaxPrice = 9999};
+    BidAskSalesFilteringOptions filter = BidAskSalesFilteringOptions::OfNewWindow();
     DateTimeChoice goTo;
     DateTimeRange range;
 

@@ -119,6 +119,25 @@ TEST(TickFilter, GoesIntoRequestsTitlesAndFiles) {
     EXPECT_EQ(other.m_options, options);
 }
 
+TEST(TickFilter, ALowestPriceAloneLeavesAnIndex) {
+    for (const float highest : {0.f, 9999.f}) { // of a new window, and of one that an older file opens
+        DlgBASFilter filter;
+        filter.m_options = BidAskSalesFilteringOptions::OfNewWindow();
+        if (highest != 0) {
+            filter.m_options.m_fMaxPrice = highest;
+            const std::string path = TestHome::Folder() + "filter";
+            StreamData out, in;
+            ASSERT_TRUE(out.Open(path, true));
+            filter.Save(out);
+            ASSERT_TRUE(out.Commit() && in.Open(path, false));
+            filter.Load(in);
+        }
+        filter.m_options.m_bFilterByPrice = 1;
+        filter.m_options.m_fMinPrice = 11000;
+        EXPECT_EQ(filter.GetDescription(), " (Bids=N Asks=N Trades=Y Info=N MinPrice=11000 MaxPrice=9999999)");
+    }
+}
+
 TEST(RememberedScales, ComeBackFromTheirFile) {
     CChartPrefPool pool, other;
     const VScaleState state{0.5, 2, 1.5, {50, 100, 50, 16, 8, 12}, 0};
