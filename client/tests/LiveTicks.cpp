@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <malloc.h>
 
 namespace {
 
@@ -183,4 +184,34 @@ TEST(LiveTicks, TheClearDownConcernsOnlyTheAdaptersOfQuotes) {
     others.Add("XYZ", std::make_unique<Adapter>("XYZ", 0, 0, ""));
     for (const Param id : {Param::CheckClearDown, Param::SendQuotesAnew, Param::RefreshAdapters}) pArkwellClient->SetParam(id);
     EXPECT_EQ(static_cast<Adapter*>(others.Find("XYZ"))->refreshes, 1);
+}
+
+// What a filter leaves of many days comes in several answers. Nothing may be missing where they meet, and the rest isn't kept.
+TEST(LiveTicks, AFilterFindsItsTicksOnEarlierDays) {
+    if (RunsInOwnProcess()) return;
+    LiveHost host;
+    ASSERT_TRUE(host.Connect());
+    const std::string request = "XYZ,0,&FilterTrade=1&FilterVolume=10000";
+    constexpr int kCount = 40;
+    constexpr size_t kMostKept = 20'000'000; // all ticks of those days are three times as much
+    const auto open = [&](const std::string& text) {
+        host.globals.SetRecordSetCreationFlag(true);
+        TRecordSet* set = host.CreateRecordSet(text.c_str());
+        host.globals.SetRecordSetCreationFlag(false);
+        set->Init(kCount, 0);
+        EXPECT_TRUE(PumpFor(60000, [&] { return !set->IsRequestPending() && Loaded(*set) == kCount; })) << text;
+        return set;
+    };
+    const size_t before = mallinfo2().uordblks;
+    TRecordSet* const set = open(request);
+    const std::vector<ETrade> found = Ticks(*set);
+    EXPECT_LT(mallinfo2().uordblks, before + kMostKept);
+    ASSERT_FALSE(found.empty());
+    const uint32_t from = found.front().GetETime().GetValue(), to = found.back().GetETime().GetValue() + 1;
+    TRecordSet* const atOnce = open(request + Format(",&EndETime2=%u,&StartETime2=%u", to, from));
+    const std::vector<ETrade> all = Ticks(*atOnce);
+    EXPECT_TRUE(std::ranges::equal(found, all, IsSameTick)) << Text(found) << "\nbut\n" << Text(all);
+    pArkwellClient->DeleteTRecordSet(atOnce);
+    pArkwellClient->DeleteTRecordSet(set);
+    host.Close();
 }

@@ -32,10 +32,11 @@ bool OpBidAskSales2::Parse(const OpRequest& request) {
 
 // Subscriptions
 
-Quillmod* OpBidAskSales2::Manager() { return ServingManager(m_manager, m_set, m_quote); }
+Quillmod* OpBidAskSales2::Manager() { return ServingManager(m_manager, m_set, m_older.set, m_quote); }
 
 void OpBidAskSales2::ReleaseDataManager() {
     if (Quillmod* manager = Manager()) {
+        ReleaseOlder();
         if (m_set) manager->UnsubscribeTics(std::exchange(m_set, nullptr), this);
         if (m_quote) manager->UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
     }
@@ -48,28 +49,68 @@ void OpBidAskSales2::RequestFrom(ETime from) {
     m_wantedFrom = m_requestedFrom = from;
     Quillmod* manager = Globals().m_pQuillmod;
     if (!manager || Globals().m_bClientClosing) return; // the timer tries again
-    if (!Manager()) return Open(*manager, from);
+    if (m_newestFrom == ETime()) m_newestFrom = from;
+    if (!Manager()) return Open(*manager);
     m_wantedFrom = {};
-    if (!m_set || !m_set->RequestTicsFrom(MarketToUtc(from))) Refused();
+    if (m_reader) return RequestOlder(MarketToUtc(from));
+    m_begin = MarketToUtc(from);
+    if (!m_set || !m_set->RequestTicsFrom(m_begin)) Refused();
 }
 
-void OpBidAskSales2::Open(Quillmod& manager, ETime from) {
-    const CGlobals& globals = Globals();
-    const bool isLive = !IsHistoric();
+void OpBidAskSales2::Open(Quillmod& manager) {
     m_manager = &manager;
     m_wantedFrom = {};
-    const std::string symbol = DataManagerSymbol(m_request.GetSymbol());
-    m_quote = manager.SubscribeQuote(symbol.c_str(), this, 1);
-    ITicSubscriptionOptions* options = manager.CreateTicSubscriptionOptions();
-    options->SetStartTime(MarketToUtc(from));
-    options->SetEndTime(isLive ? manager.GetServerTime() : MarketToUtc(m_request.GetTimeRange().eTimeZ));
-    options->SetRealTime(isLive && globals.m_bTicSet_EnableRealTime);
+    m_reader.reset();
+    m_olderTicks = 0;
+    m_begin = MarketToUtc(m_newestFrom);
+    const bool isLive = !IsHistoric();
+    m_quote = manager.SubscribeQuote(DataManagerSymbol(m_request.GetSymbol()).c_str(), this, 1);
+    if (m_quote) GetQuotePriceType(*m_quote, m_priceType);
+    m_set = Subscribe(m_begin, isLive ? manager.GetServerTime() : MarketToUtc(m_request.GetTimeRange().eTimeZ), isLive, *this);
+    if (!m_set) Refused();
+}
+
+ITicSet* OpBidAskSales2::Subscribe(int32_t from, int32_t to, bool live, ITicListener& listener) {
+    const CGlobals& globals = Globals();
+    ITicSubscriptionOptions* options = m_manager->CreateTicSubscriptionOptions();
+    options->SetStartTime(from);
+    options->SetEndTime(to);
+    options->SetRealTime(live && globals.m_bTicSet_EnableRealTime);
     options->SetFilter(globals.m_bTicSet_EnableFilter);
     options->SetFormT(globals.m_bTicSet_EnableFormT);
     // Quotes come even when the filter drops them: only by them is it known which trades hit the bid or the ask.
-    m_set = manager.SubscribeTics(symbol.c_str(), this, options);
-    manager.DestroyTicSubscriptionOptions(options);
-    if (!m_set) Refused();
+    ITicSet* set = m_manager->SubscribeTics(DataManagerSymbol(m_request.GetSymbol()).c_str(), &listener, options);
+    m_manager->DestroyTicSubscriptionOptions(options);
+    return set;
+}
+
+void OpBidAskSales2::RequestOlder(int32_t from) {
+    ReleaseOlder();
+    m_older.answered = false;
+    m_older.set = Subscribe(from, m_begin - 1, false, m_older);
+    if (!m_older.set) return Refused();
+    if (m_older.answered) TakeOlder(); // inside its subscription
+}
+
+void OpBidAskSales2::ReleaseOlder() {
+    if (m_older.set) m_manager->UnsubscribeTics(std::exchange(m_older.set, nullptr), &m_older);
+}
+
+void OpBidAskSales2::OlderTics::OnTicBackFillComplete(ITicSet*) {
+    answered = true;
+    if (set && owner.Manager()) owner.TakeOlder();
+}
+
+void OpBidAskSales2::TakeOlder() {
+    TicReader reader(PriceType());
+    const std::vector<ETrade> ticks = Read(*m_older.set, reader);
+    ReleaseOlder();
+    m_begin = MarketToUtc(m_requestedFrom);
+    m_olderTicks += ticks.size();
+    m_pending = false; // while the sets are told
+    Prepend(ticks);
+    EndRequest();
+    if (!m_pending) TellHost(false);
 }
 
 void OpBidAskSales2::Refused() {
@@ -82,15 +123,14 @@ void OpBidAskSales2::TellHost(bool begun) {
 }
 
 void OpBidAskSales2::OnTimer(uint32_t clock) {
-    if (std::exchange(m_isOtherContract, false) && Manager()) {
+    if (std::exchange(m_isOutdated, false) && Manager()) {
         ReleaseDataManager();
         m_extremes.clear();
-        m_reader.reset();
         m_pending = true;
-        Open(*m_manager, m_requestedFrom);
+        Open(*m_manager);
     }
     if (m_wantedFrom != ETime()) RequestFrom(m_wantedFrom);
-    if (std::exchange(m_corrected, false)) Load();
+    if (std::exchange(m_corrected, false) && m_reader) Load();
     TickOperator::OnTimer(clock);
 }
 
@@ -102,9 +142,9 @@ static uint64_t TimeAndPrice(const ITic& tic) {
     return uint64_t(uint32_t(tic.GetTime())) << 32 | uint32_t(DoubleToPrice(tic.GetPrice(), kPriceDecimal4));
 }
 
-void OpBidAskSales2::AddTic(const ITic& tic, std::vector<ETrade>& out) {
+void OpBidAskSales2::AddTic(const ITic& tic, TicReader& reader, std::vector<ETrade>& out) {
     m_buffer.clear();
-    m_reader->Read(tic, m_buffer);
+    reader.Read(tic, m_buffer);
     const auto extreme = m_extremes.find(TimeAndPrice(tic));
     for (ETrade& tick : m_buffer) {
         if (extreme != m_extremes.end() && (tick.wFlags & kTradeLast)) tick.wFlags |= extreme->second;
@@ -123,25 +163,29 @@ void OpBidAskSales2::MarkExtreme(const ITic& tic) {
     if (isHigh || isLow) m_extremes[TimeAndPrice(tic)] = uint16_t((isHigh ? kTradeHigh : 0) | (isLow ? kTradeLow : 0));
 }
 
-// Corrections and requests move the ticks of a set, so they are read anew.
+std::vector<ETrade> OpBidAskSales2::Read(ITicSet& set, TicReader& reader) {
+    std::vector<ETrade> ticks;
+    const IAutoLock lock(&set);
+    for (int i = 0, count = set.GetCount(); i < count; ++i) AddTic(*set.GetTic(i), reader, ticks);
+    return ticks;
+}
+
+// Corrections move the ticks of a set, so they are read anew.
 void OpBidAskSales2::Load() {
     if (!Manager() || !m_set) return;
-    std::vector<ETrade> ticks;
-    {
-        const IAutoLock lock(m_set);
-        m_reader = std::make_unique<TicReader>(PriceType());
-        for (int i = 0, count = m_set->GetCount(); i < count; ++i) AddTic(*m_set->GetTic(i), ticks);
-    }
-    Replace(0, ticks);
+    m_reader = std::make_unique<TicReader>(PriceType());
+    Replace(m_olderTicks, Read(*m_set, *m_reader));
 }
 
 void OpBidAskSales2::OnTicBackFillComplete(ITicSet* set) {
     if (!m_set) m_set = set; // it may tell so inside its subscription; later it may be one within ours
     m_corrected = false;
-    const bool wasRequested = m_pending;
-    m_pending = false; // while the sets are told
+    const int32_t from = MarketToUtc(m_requestedFrom);
+    const bool wasRequested = m_pending && !m_reader, lacksOlder = from < m_begin; // these have been here before
+    if (wasRequested) m_pending = lacksOlder;                                      // while the sets are told
     Load();
     if (!wasRequested) return;
+    if (lacksOlder) return RequestOlder(from);
     EndRequest();
     if (!m_pending) TellHost(false);
 }
@@ -154,9 +198,9 @@ void OpBidAskSales2::OnTicError(ITicSet*, int code) {
 
 void OpBidAskSales2::OnTicUpdate(ITicSet*, ITic* tic) {
     MarkExtreme(*tic);
-    if (m_pending || !m_reader) return; // comes with the rest
+    if (!m_reader) return; // comes with the rest
     std::vector<ETrade> ticks;
-    AddTic(*tic, ticks);
+    AddTic(*tic, *m_reader, ticks);
     for (const ETrade& tick : ticks) Append(tick);
 }
 
@@ -164,5 +208,6 @@ void OpBidAskSales2::OnQuoteUpdate(IQuote* quote) {
     uint8_t type = 0;
     if (!GetQuotePriceType(*quote, type) || type == m_priceType) return;
     m_priceType = type;
-    m_corrected = m_reader != nullptr;
+    m_isOutdated |= m_olderTicks > 0;
+    m_corrected = true;
 }

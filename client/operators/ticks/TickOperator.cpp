@@ -44,7 +44,10 @@ bool TickOperator::Hours::Contains(ETime time) {
 void TickOperator::OnTimer(uint32_t clock) { ExpireOnTimer(*this, m_deleteTimer, clock); }
 
 void TickOperator::OnUserDetached(int left) {
-    if (left == 0) StartKeepAlive(Param::CacheTicks, Param::TickCacheSeconds);
+    if (left > 0) return;
+    m_wantedFirst = INT32_MAX;
+    NarrowToView(); // whoever comes next asks again for what is still missing
+    StartKeepAlive(Param::CacheTicks, Param::TickCacheSeconds);
 }
 
 int TickOperator::Compare(const Operator& other) const {
@@ -120,7 +123,8 @@ void TickOperator::StepBack() {
 // Nights, weekends and quiet symbols bring nothing for a while.
 void TickOperator::EndRequest() {
     const bool windowsFull = !m_ticks.IsEmpty() && m_ticks.GetFirst() <= m_wantedFirst;
-    if ((!windowsFull || m_count - m_countAsked < Globals().m_nTsStopAfterNewTicks) && m_steps-- > 0) StepBack();
+    const bool wantsMore = m_sets.Count() && (!windowsFull || m_count - m_countAsked < Globals().m_nTsStopAfterNewTicks);
+    if (wantsMore && m_steps-- > 0) StepBack();
     if (!IsRequestPending()) NotifyReset(true);
 }
 
