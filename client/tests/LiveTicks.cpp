@@ -142,6 +142,32 @@ TEST(LiveTicks, TheDaysHighsStayMarkedWhenOlderTicksCome) {
     host.Close();
 }
 
+TEST(LiveTicks, HighsAndLowsFromBeforeTheTapeAreMarkedToo) {
+    if (RunsInOwnProcess()) return;
+    LiveHost host;
+    ASSERT_TRUE(host.Connect());
+    TRecordSet* set = Open(host, "XYZ,0,&FilterTrade=1", true);
+    ASSERT_TRUE(set);
+    int32_t first = 0, last = 0;
+    set->GetRecRange(&first, &last);
+    ETrade tick;
+    const ETime open = pArkwellClient->GetServerETime().GetDate() + (9 * 60 + 30) * ETime::kMinute;
+    std::vector<ETrade> today;
+    while (set->GetRecTrade(last--, &tick) && tick.GetETime() >= open) today.push_back(tick);
+    ASSERT_GT(today.size(), 1000u);
+    EXPECT_FALSE(tick.wFlags & (kTradeHigh | kTradeLow)) << "before the open";
+    int32_t high = today.back().lPrice, low = high;
+    for (size_t i = today.size(); i-- > 0;) {
+        const ETrade& trade = today[i];
+        const int marks = (trade.lPrice >= high ? kTradeHigh : 0) | (trade.lPrice <= low ? kTradeLow : 0);
+        ASSERT_EQ(trade.wFlags & (kTradeHigh | kTradeLow), marks) << Text({trade});
+        high = std::max(high, trade.lPrice);
+        low = std::min(low, trade.lPrice);
+    }
+    pArkwellClient->DeleteTRecordSet(set);
+    host.Close();
+}
+
 TEST(LiveTicks, SeriesThatGotNoAnswerAreAskedForAgain) {
     if (RunsInOwnProcess()) return;
     constexpr int kSpeed = 60; // the data manager gives a request up after some minutes

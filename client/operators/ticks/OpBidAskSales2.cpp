@@ -163,6 +163,34 @@ void OpBidAskSales2::MarkExtreme(const ITic& tic) {
     if (isHigh || isLow) m_extremes[TimeAndPrice(tic)] = uint16_t((isHigh ? kTradeHigh : 0) | (isLow ? kTradeLow : 0));
 }
 
+// The trades before that are compared with those of their day until then. Of the day in which the ticks begin the first ones are missing.
+void OpBidAskSales2::MarkEarlierExtremes() {
+    OpRequest request = m_request;
+    EInterval interval = request.GetInterval();
+    interval.ySessionMap = 1;
+    if (interval.wSessionID == 0) interval.wSessionID = m_session.GetSessionInfoID(m_symbol);
+    request.SetInterval(interval);
+    Hours hours;
+    if (!hours.Init(request)) return;
+
+    const ETime begin = UtcToMarket(m_begin);
+    ETime day;
+    double high = 0, low = 0;
+    const IAutoLock lock(m_set);
+    for (int i = 0, count = m_set->GetCount(); i < count; ++i) {
+        const ITic& tic = *m_set->GetTic(i);
+        if (tic.IsQuote() || tic.IsFormT() || tic.GetCIDType() & CID::kDelete) continue;
+        if (!hours.Contains(UtcToMarket(tic.GetTime())) || hours.GetOpen() < begin) continue;
+        const double price = tic.GetPrice();
+        if (day != hours.GetOpen()) high = low = price;
+        day = hours.GetOpen();
+        const int flags = (price >= high ? kTradeHigh : 0) | (price <= low ? kTradeLow : 0);
+        if (flags) m_extremes[TimeAndPrice(tic)] |= uint16_t(flags);
+        high = std::max(high, price);
+        low = std::min(low, price);
+    }
+}
+
 std::vector<ETrade> OpBidAskSales2::Read(ITicSet& set, TicReader& reader) {
     std::vector<ETrade> ticks;
     const IAutoLock lock(&set);
@@ -173,6 +201,7 @@ std::vector<ETrade> OpBidAskSales2::Read(ITicSet& set, TicReader& reader) {
 // Corrections move the ticks of a set, so they are read anew.
 void OpBidAskSales2::Load() {
     if (!Manager() || !m_set) return;
+    MarkEarlierExtremes();
     m_reader = std::make_unique<TicReader>(PriceType());
     Replace(m_olderTicks, Read(*m_set, *m_reader));
 }

@@ -56,6 +56,7 @@ private:
     std::vector<ETrade> Read(ITicSet& set, TicReader& reader);
     void AddTic(const ITic& tic, TicReader& reader, std::vector<ETrade>& out);
     void MarkExtreme(const ITic& tic);
+    void MarkEarlierExtremes();
     void Refused(); // no set, or none that has more
     void TellHost(bool begun);
 
@@ -68,7 +69,7 @@ private:
     uint8_t m_priceType = 255;
     std::unique_ptr<TicReader> m_reader; // has read up to the newest tick
     std::vector<ETrade> m_buffer;
-    std::unordered_map<uint64_t, uint16_t> m_extremes; // flags of the live trades at the day's high or low, by time and price
+    std::unordered_map<uint64_t, uint16_t> m_extremes; // flags of the trades at the day's high or low, by time and price
     ETime m_newestFrom;                                // by the first request
     ETime m_requestedFrom;                             // by the last request
     ETime m_wantedFrom;                                // waits for the data manager, or got no answer; 0: nothing

@@ -41,22 +41,23 @@ protected:
     void Prepend(const std::vector<ETrade>& older);
     void Replace(size_t kept, const std::vector<ETrade>& ticks); // all behind the first `kept`
 
-    SymbolHandle m_symbol = 0;
-    uint8_t m_delayed = 0;
-    bool m_historic = false;
-    BASFilter m_filter;
-
-private:
     class Hours { // of the main session; asked in order of time
     public:
         bool Init(const OpRequest& request) { return m_sessions.Init(request.GetHoursQuery()); }
         bool Contains(ETime time);
+        ETime GetOpen() const { return m_open; } // of the session that was asked for last
 
     private:
         SessionInfo m_sessions;
         ETime m_asked, m_open, m_close;
     };
 
+    SymbolHandle m_symbol = 0;
+    uint8_t m_delayed = 0;
+    bool m_historic = false;
+    BASFilter m_filter;
+
+private:
     void StepBack();
     TickRecords m_ticks;
     std::unique_ptr<Hours> m_hours;    // null: ticks of all sessions count
