@@ -124,6 +124,8 @@ void AlarmDelivery::BindCommands() {
     bind(ID_BACK_UP_ALERTS, [this] {
         m_toldAlertsUnsaved = false; // who asks for it is told each time
         m_manager->Save();
+        const size_t count = m_manager->Select(true).size() + m_manager->Select(false).size();
+        if (!m_manager->HasFailedToSave()) m_frame.SetNote(Format("Alerts saved: %zu, in %s", count, m_manager->Path()));
     });
     bind(ID_DELETE_PENDING_ALERTS, [=, this] {
         if (confirmed("Delete all pending alerts?")) m_manager->DeleteAllPending();

@@ -8,6 +8,8 @@ with Desk() as desk:
         desk.gets_keys("Untriggered Alert on NYSE:XYZ")
         desk.type(f"{target}\n")
         desk.sees_no("Untriggered Alert*")
+    desk.menu("Alerts", "Back up Alerts Now")
+    desk.sees("Alerts saved: 3, in */Alerts.dat")
     desk.press("ctrl+shift+a")
 
     def is_chosen(text):
