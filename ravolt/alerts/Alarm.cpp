@@ -73,9 +73,11 @@ bool CAlarm::IsReachedBy(double value) const {
     return m_bTriggerOnNextUpdate || (m_nCondition == kAtOrAbove && value >= Target()) || (m_nCondition == kAtOrBelow && value <= Target());
 }
 
-AlarmCondition CAlarm::SideOf(double present) const {
+AlarmCondition CAlarm::SideOf(const std::string& typed, double present) const {
     const bool neverFalls = m_nField == Snap::Volume;
-    return Target() < present && !neverFalls ? kAtOrBelow : kAtOrAbove;
+    CAlarm below = *this;
+    below.m_nCondition = kAtOrBelow; // what lies between two prices is below the upper one
+    return below.SetTarget(typed) && below.Target() < present && !neverFalls ? kAtOrBelow : kAtOrAbove;
 }
 
 bool CAlarm::WaitsForTheSameAs(const CAlarm& other) const {

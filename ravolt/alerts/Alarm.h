@@ -48,8 +48,9 @@ struct CAlarm {
     double Target() const;
     bool IsReachedBy(double value) const;
     bool WaitsForTheSameAs(const CAlarm& other) const;
-    AlarmCondition SideOf(double present) const;            // the one that still has to come true
-    [[nodiscard]] bool SetTarget(const std::string& typed); // false when it is no number of this field and price type
+    AlarmCondition SideOf(const std::string& typed, double present) const; // the one that still has to come true
+    // False when it is no number of this field and price type. One between two prices is rounded to the condition's side.
+    [[nodiscard]] bool SetTarget(const std::string& typed);
     void SetTriggerValue(double value);
     bool WasTrial() const; // the user let it fire before its target was reached
 

@@ -122,7 +122,10 @@ bool AskNewAlarm(const AlarmPreset& preset) {
         if (!check.complaint->text.empty()) AfxMessageBox(check.complaint->text, MB_ICONEXCLAMATION);
         return false;
     }
-    if (check.presentValue) alarm.m_nCondition = alarm.SideOf(*check.presentValue);
+    if (check.presentValue) {
+        alarm.m_nCondition = alarm.SideOf(preset.target, *check.presentValue);
+        (void)alarm.SetTarget(preset.target); // which is rounded to its side
+    }
     return IsWaiting(check.symbol, alarm) || Add(check.symbol, std::move(alarm));
 }
 

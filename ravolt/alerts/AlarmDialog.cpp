@@ -423,7 +423,8 @@ void CDlgAlarmManual::ProposeDirection() {
     if (!present) return;
     alarm.m_nPriceType = m_quote->Set()->GetPriceType(alarm.m_nField);
     m_directionDue = false;
-    if (!CheckTarget(GetDlgItemText(kTarget), alarm)) DirectionBox().SetCurSel(alarm.SideOf(*present) == kAtOrBelow);
+    const std::string target = GetDlgItemText(kTarget);
+    if (!CheckTarget(target, alarm)) DirectionBox().SetCurSel(alarm.SideOf(target, *present) == kAtOrBelow);
 }
 
 // Whoever changes a triggered alert means to rearm it, so Enter does that from then on.
@@ -554,7 +555,7 @@ void CDlgAlarmManual::Take(CAlarm alarm, const AlarmCheck& check, const Step& ne
     if (m_mode == kNew) { // the quote may have come only now, also that of a symbol which Enter has followed at once
         const bool isOther = m_values.symbol != (m_quoted.empty() ? m_atOpening.symbol : m_quoted);
         if (isOther && !m_directionChosen && check.presentValue)
-            DirectionBox().SetCurSel(alarm.SideOf(*check.presentValue) == kAtOrBelow);
+            DirectionBox().SetCurSel(alarm.SideOf(m_values.target, *check.presentValue) == kAtOrBelow);
         else
             ProposeDirection();
         m_values.direction = DirectionBox().GetCurSel();

@@ -331,6 +331,8 @@ TEST(Alarm, NeverFiresSoonerThanTyped) {
     const std::tuple<AlarmCondition, const char*, const char*> cases[] = {
         {kAtOrBelow, "17.405", "17.40"}, {kAtOrAbove, "17.401", "17.41"}, {kAtOrBelow, "-0.001", "-0.01"}, {kAtOrAbove, "17.41", "17.41"}};
     for (const auto& [condition, typed, shown] : cases) EXPECT_EQ(AlarmAt(condition, typed).TargetText(), shown) << typed;
+    const std::pair<double, AlarmCondition> sides[] = {{17.40, kAtOrAbove}, {17.41, kAtOrBelow}};
+    for (const auto& [present, side] : sides) EXPECT_EQ(AlarmAt(kAtOrAbove, "17.405").SideOf("17.405", present), side) << present;
 }
 
 TEST(Alarm, TakesAndTellsMoneyInFullThoughItsQuoteCountsThousands) {
