@@ -1,6 +1,7 @@
 #include "ravolt/options/OptionRecord.h"
 
 #include "platform/core/include/Calendar.h"
+#include "quillmod/include/ParsedSymbol.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/options/DateCalc.h"
@@ -50,6 +51,12 @@ std::string OptionRecord::GetTitle() const {
     const std::string title = QuoteRecord::GetTitle();
     if (GetSet() || !QuoteRecord::HasExpired()) return title;
     return (m_knownTitle.empty() ? GetSymbolWithoutPrefix(GetOpenedExpr()) : m_knownTitle) + ' ' + title;
+}
+
+bool OptionRecord::IsNamed(const std::string& symbol) const {
+    if (IsSameSymbol(GetExpr(), symbol)) return true;
+    const OptionContract named = ::ParseOptionSymbol(DatedOptionOf(GetSymbolWithoutPrefix(symbol)));
+    return named.IsKnown() && named == m_contract;
 }
 
 OpRecType OptionRecord::Side() const {

@@ -17,8 +17,9 @@ public:
 
     std::string GetTitle() const override; // of one that is over: what it was, and its last day
     const OptionContract& Contract() const { return m_contract; }
-    OpRecType Side() const;  // none until the symbol or the title has told it
-    int MonthNumber() const; // counts on over the years
+    bool IsNamed(const std::string& symbol) const; // also "XYZ JAN100C" for "XYZ AT"
+    OpRecType Side() const;                        // none until the symbol or the title has told it
+    int MonthNumber() const;                       // counts on over the years
     bool HasExpired(int today) const { return m_contract.IsKnown() && m_expiration < today; }
     bool HasQuote() const { return m_quoted; }
     bool IsInactive() const { return m_inactive; } // its quote has come, without bid, ask, open interest and volume

@@ -327,7 +327,7 @@ void EOptionView::ShowLines(const OptionRecord* cursorRow) {
 // An option has a line once its strike is known.
 const OptionRecord* EOptionView::FindShown(const std::string& symbol) const {
     for (int index = 0; !symbol.empty() && index < m_chain.Records().Count(); ++index)
-        if (const OptionRecord* row = m_chain.At(index); row && row->m_shownLine >= 0 && IsSameSymbol(row->GetExpr(), symbol)) return row;
+        if (const OptionRecord* row = m_chain.At(index); row && row->m_shownLine >= 0 && row->IsNamed(symbol)) return row;
     return nullptr;
 }
 

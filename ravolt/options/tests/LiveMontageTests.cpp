@@ -1,4 +1,5 @@
 // Montages, their toolbar and chains in sheets, on a running market.
+#include "platform/core/include/Calendar.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/ChildFrame.h"
@@ -238,7 +239,9 @@ TEST_F(LiveMontage, ATypedOptionIsFramedAndStaysInTheExpressionBar) {
         });
     };
     ASSERT_TRUE(isOn("XYZ"));
-    const std::string put = GetSymbolWithoutPrefix(view.RowAt(1, OpRecType_PutCall)->GetExpr());
+    const OptionRecord& row = *view.RowAt(1, OpRecType_PutCall);
+    const std::string put = GetSymbolWithoutPrefix(row.GetExpr());
+    const std::string longName = Format("XYZ %s%gP", UpperMonthName(row.Contract().month), row.Contract().strike);
     for (const int style : {S::kSingle, S::kDouble}) {
         settings.style = style;
         view.ChangeSettings(settings);
@@ -252,6 +255,10 @@ TEST_F(LiveMontage, ATypedOptionIsFramedAndStaysInTheExpressionBar) {
         EXPECT_EQ(named(), put);
         EXPECT_EQ(GetSymbolWithoutPrefix(follower.put), put);
         EXPECT_TRUE(IsCommandEnabled(view, ID_ROW_ADD_ALERT));
+        type("IBM");
+        type(longName);
+        ASSERT_TRUE(PumpFor(kPatience, [&] { return view.CursorRow() && GetSymbolWithoutPrefix(view.CursorRow()->GetExpr()) == put; }));
+        EXPECT_TRUE(IsCommandEnabled(view, ID_EDIT_POSITION));
         type("XYZ"); // which it shows already
         for (const UINT id : {UINT(ID_ROW_ADD_ALERT), UINT(ID_EDIT_SYMBOL)}) EXPECT_FALSE(IsCommandEnabled(view, id)) << id;
     }
