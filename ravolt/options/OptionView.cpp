@@ -1,6 +1,7 @@
 // The montage's life, the road of a change to the screen, and what the cells show.
 #include "ravolt/options/OptionView.h"
 
+#include "client/include/Formula.h"
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
@@ -16,6 +17,8 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/quotes/FieldCell.h"
 #include "ravolt/sheet/QuoteView.h"
+
+#include <set>
 
 using namespace std::chrono_literals;
 
@@ -115,11 +118,20 @@ BOOL EOptionView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
 
 // ---- The underlying
 
+// All options of a straddle have one.
+static std::string UnderlyingOf(const std::string& typed) {
+    if (!IsFormula(typed.c_str())) return UnderlyingOfOption(typed);
+    std::set<std::string> underlyings;
+    for (const std::string& symbol : SymbolsOf(typed)) underlyings.insert(UnderlyingOfOption(symbol));
+    return underlyings.size() == 1 ? *underlyings.begin() : "";
+}
+
 void EOptionView::ChangeSymbol(const std::string& text) {
     if (Trim(SymbolPart(text)).empty()) return; // an interval alone is meant for the charts
     const MapSymbol_FindTagOrChain map(text.c_str(), Prefs().SymbolMapping());
-    const std::string symbol = map ? map.getOutFront() : text, underlying = UnderlyingOfOption(Trim(SymbolPart(symbol)));
+    const std::string symbol = map ? map.getOutFront() : text, typed = Trim(SymbolPart(symbol)), underlying = UnderlyingOf(typed);
     const bool isTop = Frame().IsTopView(this);
+    if (!isTop && underlying.empty() && IsFormula(typed.c_str())) return; // it has no options, and he looks at another window
     const bool isInChain = isTop && !underlying.empty() && IsSameSymbol(underlying, m_chain.Underlying().GetOpenedExpr());
     if (isInChain || m_link.Wants(false, false, isTop).symbol) ChangeUnderlying(symbol); // a locked one keeps only its underlying
 }
@@ -128,7 +140,7 @@ void EOptionView::ChangeUnderlying(const std::string& text) {
     EndEdit();
     m_nextUnderlying = IsRowInUse() ? text : ""; // what he enters in a row's dialog is still to be stored there
     if (IsRowInUse()) return;
-    const std::string typed = Trim(SymbolPart(text)), underlying = UnderlyingOfOption(typed);
+    const std::string typed = Trim(SymbolPart(text)), underlying = UnderlyingOf(typed);
     const std::string& shown = m_chain.Underlying().GetOpenedExpr();
     const bool isOption = !underlying.empty();
     const std::string symbol = !isOption ? typed : IsSameSymbol(underlying, shown) ? shown : underlying;

@@ -51,7 +51,24 @@ with Desk() as desk:
     desk.sees("Total", inside=MONTAGE)
     desk.until(has_entries, "what he entered")
 
-    desk.click("Sym", inside=MONTAGE, times=2)  # behind always comes never
+    # One that follows always goes to a straddle's stock, and stays there for what has no options.
+    def go_to(title):
+        window = desk.sees(title, kind="AfxFrameOrView42")
+        desk.click((window.left + 250, window.top + 14))
+
+    desk.click("Sym", inside=MONTAGE)
+    go_to("*:XYZ,5 --*")
+    desk.type("IBM KT + IBM WT\n")
+    desk.sees("*:IBM -- *Vantriq*")
+    desk.type("IBM / XYZ\n")
+    desk.sees("*:IBM / *:XYZ,5 --*")
+    desk.sees("*:IBM -- *Vantriq*")
+    desk.type("XYZ\n")
+    desk.sees("*:XYZ -- *Vantriq*")
+    desk.press("ctrl+Tab")
+    desk.until(has_entries, "what he entered, in front again")
+
+    desk.click("Sym", inside=MONTAGE)  # behind always comes never
     desk.click(HELD, inside=MONTAGE)
     desk.type("GE\n")
     desk.sees("*:GE,5 --*")
