@@ -240,8 +240,7 @@ void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
 
 bool CDlgAlarmManual::IsWrittenHere(UINT character, const CWnd& focus) const {
     if (m_mode != kTriggered || !IsBox(&focus)) return IsBox(&focus);
-    if (const auto* list = dynamic_cast<const CComboBox*>(&focus))
-        return list->GetDroppedState() || BeginsNumber(character); // else he has only looked
+    if (dynamic_cast<const CComboBox*>(&focus)) return BeginsNumber(character); // else he has only looked
     return focus.GetDlgCtrlID() != kTarget || !IsLetter(character) || focus.GetWindowText() != m_atOpening.target; // a slip is told
 }
 

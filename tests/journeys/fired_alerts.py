@@ -75,6 +75,12 @@ with Desk() as desk:
     desk.click("Value:", inside=fired(fourth))
     desk.type("MSFT,5\n")
     desk.sees("*MSFT,5 --*")
+    desk.click(desk.field("Direction:", inside=fired(fourth)))
+    desk.sees("At or Below*", kind="cell")
+    desk.type("ABC\n")  # though a choice begins with that letter
+    desk.sees("*:ABC,5 --*")
+    desk.type("MSFT\n")
+    desk.sees("*MSFT,5 --*")
 
     # What he enters beside one that he has begun with is there at once, and is that one's.
     desk.press("ctrl+a")
