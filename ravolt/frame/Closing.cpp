@@ -55,12 +55,35 @@ void Closing::OnClose() {
     m_frame.LeaveField();                                   // what is written there belongs to the workspace
     DataTestRun* const unattended = DataTestRun::Current(); // nobody is there to answer
     if (unattended) unattended->Stop();
-    if (unattended || (m_frame.m_alarms->MayClose() && ProcessDirtyWorkspace())) {
-        if (m_frame.m_workspace) m_frame.m_workspace->MarkDirty(false); // what was declined is not kept by a logout that comes now
-        Begin(!unattended);
-    } else
+    if (unattended || MayClose())
+        Begin();
+    else
         m_frame.m_connection->OnEndCalledOff();
     m_asking = false;
+}
+
+bool Closing::MayClose() {
+    if (!m_frame.m_alarms->MayClose() || !ProcessDirtyWorkspace()) return false;
+    Workspace* const workspace = m_frame.m_workspace.get();
+    const bool hasDeclined = workspace && workspace->IsDirty();
+    if (hasDeclined) workspace->MarkDirty(false); // what was declined is not kept by a logout that comes now
+    if (AskAboutDataManager()) return true;
+    if (hasDeclined && !m_bClosing) workspace->MarkDirty(true);
+    return false;
+}
+
+bool Closing::AskAboutDataManager() {
+    const Preferences& prefs = Prefs();
+    if (!prefs.m_bCloseDmAtShutdownAskConfirmation || !m_frame.m_daskel || !DaskelWatch::FindDaskelWindow()) return true;
+    CDlgCloseDmOnShutdown dialog(&m_frame);
+    dialog.m_alsoClose = prefs.m_bCloseDmAtShutdown;
+    dialog.m_askAgain = prefs.m_bCloseDmAtShutdownAskConfirmation;
+    const int answer = dialog.DoModal();
+    if (answer == IDCANCEL) return false;
+    WriteProfileIntById("Connection", "Close Dm At Shutdown", dialog.m_alsoClose);
+    WriteProfileIntById("Connection", "Close Dm At Shutdown Ask Confirmation", dialog.m_askAgain);
+    m_endsDataManager = answer == IDYES;
+    return true;
 }
 
 void Closing::CloseUnasked() {
@@ -71,23 +94,16 @@ void Closing::CloseUnasked() {
         return true;
     });
     if (m_frame.m_workspace) m_frame.m_workspace->KeepUnsaved();
-    Begin(false);
+    Begin();
 }
 
-void Closing::Begin(bool asks) {
+void Closing::Begin() {
     if (m_bClosing) return;                        // unasked, while the questions stood open
     pArkwellClient->SetParam(Param::BeginClosing); // the library begins to close; Step follows it
 
-    int32_t closeDaskel = Prefs().m_bCloseDmAtShutdown && !(DataTestRun::Current() && m_frame.m_daskel && m_frame.m_daskel->WasThere());
-    if (asks && Prefs().m_bCloseDmAtShutdownAskConfirmation && m_frame.m_daskel && DaskelWatch::FindDaskelWindow()) {
-        CDlgCloseDmOnShutdown dialog(&m_frame);
-        dialog.m_alsoClose = Prefs().m_bCloseDmAtShutdown;
-        dialog.m_askAgain = Prefs().m_bCloseDmAtShutdownAskConfirmation;
-        closeDaskel = dialog.DoModal() == IDYES;
-        WriteProfileIntById("Connection", "Close Dm At Shutdown", dialog.m_alsoClose);
-        WriteProfileIntById("Connection", "Close Dm At Shutdown Ask Confirmation", dialog.m_askAgain);
-    }
-    if (Quillmod* manager = Globals().m_pQuillmod) manager->SetIntSetting(kSettingCloseDataManager, closeDaskel);
+    const bool byPreference = Prefs().m_bCloseDmAtShutdown && !(DataTestRun::Current() && m_frame.m_daskel && m_frame.m_daskel->WasThere());
+    if (Quillmod* manager = Globals().m_pQuillmod)
+        manager->SetIntSetting(kSettingCloseDataManager, m_endsDataManager.value_or(byPreference));
     PrepareExit();
     m_bClosing = true;
 }

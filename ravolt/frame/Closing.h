@@ -2,6 +2,8 @@
 #pragma once
 #include "ravolt/frame/FramePart.h"
 
+#include <optional>
+
 class Closing : public FramePart {
 public:
     explicit Closing(CMainFrame& frame);
@@ -15,7 +17,10 @@ public:
     bool HasBegun() const { return m_asking || m_bClosing; } // the questions count, too
 
 private:
-    void Begin(bool asks);
+    bool MayClose(); // asks all that is to be asked; false: he has cancelled
+    bool AskAboutDataManager();
+    void Begin();
     void PrepareExit();
     bool m_bClosing = false, m_asking = false;
+    std::optional<bool> m_endsDataManager; // as he has answered; else as the preferences say
 };

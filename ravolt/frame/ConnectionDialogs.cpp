@@ -127,6 +127,7 @@ static const DlgRow s_closeRows[] = {
     Label(1142, "Close Data Manager Now?"),
     Push(kYes, "&Yes"),
     Push(kNo, "&No"),
+    Push(IDCANCEL, "&Cancel"),
     Push(CFoldingDialog::kOptions, "Options"),
     Group("At Ravolt shutdown...", CFoldingDialog::kFolded),
     Check(2506, "Also shut down Zentrik Data Manager", &CDlgCloseDmOnShutdown::m_alsoClose),

@@ -52,7 +52,7 @@ private:
     TypedAhead m_typedAhead;
 };
 
-class CDlgCloseDmOnShutdown : public CFoldingDialog { // ends with IDYES or IDNO; with IDCANCEL the switches keep their values
+class CDlgCloseDmOnShutdown : public CFoldingDialog { // ends with IDYES, IDNO or IDCANCEL; then the switches keep their values
 public:
     explicit CDlgCloseDmOnShutdown(CWnd* parent = nullptr);
     int32_t m_alsoClose = 1, m_askAgain = 1;

@@ -41,7 +41,10 @@ with Desk() as desk:
     desk.type("IBM\n")
     desk.sees("*IBM,D --*")
     desk.press("alt+F4")
-    desk.click("No")
+    desk.click("No", inside="Save Workspace")
+    desk.answer("Close Data Manager Now?", "Escape")  # he stays
+    desk.press("alt+F4")
+    desk.click("No", inside="Save Workspace")
     desk.sees("Close Data Manager Now?")
     log_out(desk)
     desk.start()
