@@ -204,6 +204,8 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
     }
     if (before) Remove(before.mapped()); // last, so that the choice goes from the old line to the new one, and the list stays where it is
     if (aimedAt) ScrollTo(aimedAt, place.top);
+    // At the list's end others come down under the mouse, also behind what he has done himself.
+    if (CRect now; GetItemRect(aimedAt, now, FALSE) && now.top != place.top) m_moved = TickCount64();
 }
 
 // What the user has just done himself he has seen, and clicks what stands there now. Not so when one fires, or when the quote of one that
@@ -289,7 +291,9 @@ HTREEITEM AlarmTree::RowThatStays(HTREEITEM leaving) const {
     if (!view.PtInRect(at) || !HitTest(at)) at = {view.Width() / 2, 1};
     CRect row;
     GetItemRect(HitTest(at), row, FALSE);
-    for (const int beside : {0, 1, 2, -1, -2}) // the next ones, if it is this one that leaves, or the last under its symbol
+    // The next ones, if it is this one that leaves, or the last under its symbol. Where he deletes it, those below come up, as he expects.
+    const int next = m_manager.Find(AlarmOf(leaving)) ? 1 : -1;
+    for (const int beside : {0, next, 2 * next, -next, -2 * next})
         if (HTREEITEM item = HitTest({at.x, at.y + beside * row.Height()}); item && item != leaving && item != GetParentItem(leaving))
             return item;
     return nullptr;

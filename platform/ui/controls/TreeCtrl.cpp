@@ -313,8 +313,9 @@ void CTreeCtrl::ScrollTo(HTREEITEM item, int top) {
     if (!GetItemRect(item, place, FALSE)) return;
     QTreeWidget* tree = TreeOf(*this)->Tree();
     const QTreeWidgetItem* first = item;
-    for (int rows = (top - tree->viewport()->y()) / place.Height(); rows > 0 && tree->itemAbove(first); --rows)
-        first = tree->itemAbove(first);
+    int rows = (top - tree->viewport()->y()) / place.Height();
+    for (; rows > 0 && tree->itemAbove(first); --rows) first = tree->itemAbove(first);
+    for (; rows < 0 && tree->itemBelow(first); ++rows) first = tree->itemBelow(first);
     tree->scrollToItem(first, QAbstractItemView::PositionAtTop);
 }
 

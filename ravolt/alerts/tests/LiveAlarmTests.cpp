@@ -434,6 +434,30 @@ TEST_F(LiveAlarms, AClickOnItsWayMeansWhatStoodThereUnlessHeHasMovedItHimself) {
     EXPECT_EQ(Tree().MeantBy(last), Tree().ItemOf(alarms[3]));
 }
 
+TEST_F(LiveAlarms, WhoDeletesOneAfterTheOtherIsAskedWhereThoseAboveComeDown) {
+    std::vector<AlarmId> alarms;
+    for (int target = 100; target < 140; ++target)
+        alarms.push_back(Manager().AddAlarm("IBM", Unseen(AlarmAt(kAtOrBelow, Format("%d", target).c_str()))));
+    live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    EndTurn();
+    std::string asked;
+    SetMessageBoxHook([&](const std::string& text, UINT, int& answer) { return asked = text, answer = IDYES, true; });
+    for (const auto& [last, next, question] : {std::tuple(20, 19, ""), {39, 36, "Last <= 136.00"}}) {
+        Tree().EnsureVisible(Tree().ItemOf(alarms[size_t(last)]));
+        CRect row;
+        ASSERT_TRUE(Tree().GetItemRect(Tree().ItemOf(alarms[size_t(last) - 2]), row, FALSE));
+        for (int i = 0; i < 2; ++i) {
+            drive::Mouse(Tree(), "click", row.CenterPoint());
+            EXPECT_EQ(asked, "");
+            Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
+            EndTurn();
+        }
+        EXPECT_EQ(Manager().Find(alarms[size_t(next)]), nullptr);
+        EXPECT_THAT(asked, HasSubstr(question));
+    }
+    SetMessageBoxHook({});
+}
+
 TEST_F(LiveAlarms, TheSecondOfTwoClicksOpensTheOneThatTheFirstHasChosen) {
     std::vector<AlarmId> alarms;
     for (int target = 1; target <= 40; ++target)
