@@ -130,8 +130,12 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
         const std::string text = Upper(Trim(typed));
         const bool isNumber = IsNumber(text);                                             // an interval, for the charts
         if (isNumber || (Frame().IsReady() && !m_rows.IsReleased() && !row->Restore())) { // ^GSPC, which no market can have
+            const std::string refusal = text + (isNumber ? " is no symbol." : " not found.");
             MessageBeep();
-            Frame().SetNote(text + (isNumber ? " is no symbol." : " not found."), this);
+            Frame().SetNote(refusal, this);
+            if (isNumber) return false;
+            ChosenHasLeft(); // his next Delete or alert isn't meant for the stock that stays there
+            Frame().KeepRefusal(refusal);
             return false;
         }
     }
