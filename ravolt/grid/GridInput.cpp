@@ -92,6 +92,7 @@ void GridView::OnLButtonDown(UINT, CPoint point) {
     }
     if (!InHeader(point)) return;
     m_touch.Stay(*this);
+    if (m_hasComeUp) ChosenHasLeft(); // a sort takes it elsewhere, and he has never chosen it
     const int edge = m_columns.EdgeAt(point.x), column = edge >= 0 ? edge : m_columns.ColumnAt(point.x);
     SetCapture();
     m_headerDrag = {
@@ -207,10 +208,12 @@ void GridView::OnRButtonUp(UINT, CPoint point) {
         OnHeaderMenu(column, screen);
         if (!FromWindowHandle(self)) return;
         ScreenToClient(point = GetCursorPos());
-        m_clickedTitle = -1;
+        const int now = m_columns[column].field;
+        const bool hasChanged = now != field && m_columns.LastUsed() >= used, isNew = hasChanged && now == GridColumn::kEmpty;
+        m_clickedTitle = hasChanged && !isNew && InHeader(point) ? m_columns.ColumnAt(point.x) : -1;
         OnMouseMove(0, point);
-        if (m_columns[column].field == field || m_columns.LastUsed() < used) return;
-        m_hoveredColumn = column; // a new one, or another field: the next key means it, until the mouse goes somewhere else
+        if (!isNew) return;
+        m_hoveredColumn = column; // the next key means it, until the mouse goes somewhere else
         m_menuPlace = point;
     } else if (point.y >= LinesTop())
         OnLineMenu(m_clickedLine = MeantLine(point), m_columns.ColumnAt(point.x), screen);

@@ -253,6 +253,7 @@ void GridView::RevealCursor(int line) {
 void GridView::SetCursorLine(int line) {
     RevealCursor(line);
     m_cursorPlaced = m_rowIsLatest = true;
+    m_hasComeUp = false;
     NoteHand();
     OnCursorPlaced();
     NameCursorSymbol(true);
@@ -274,10 +275,12 @@ bool GridView::AgreesToLose(const std::string& what) {
 bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries) {
     if (!IsCursorInSight()) return RevealCursor(m_cursorLine), false; // he hasn't chosen it anew by that
     if (m_columns.LastUsed() < 0) return false;                       // the row can't be seen
-    const bool isNamed = m_cursorIsLatest && m_columns.First() == 0;  // where the symbols stand
-    if (entries.empty() && (isNamed || symbol.empty())) return true;
-    if (!AgreesToLose(entries.empty() ? symbol : "this row, with " + entries)) return false;
-    SetCursorLine(m_cursorLine); // the bar follows the rows again, and the next ones go without a question
+    const bool isNamed = m_cursorIsLatest && AreSymbolsInSight();
+    if (!entries.empty() || !(isNamed || symbol.empty())) {
+        if (!AgreesToLose(entries.empty() ? symbol : "this row, with " + entries)) return false;
+        SetCursorLine(m_cursorLine); // the bar follows the rows again, and the next ones go without a question
+    }
+    m_hasComeUp = true;
     return true;
 }
 

@@ -122,8 +122,9 @@ protected:
     void NameCursorSymbol(bool byUser);
     void FollowLinkedWindows(); // after a workspace has been read
     virtual AlarmPreset SymbolAtCursor() const { return {}; }
-    // Before that symbol's row is deleted; one out of sight is only shown. Asks when `entries` go with it, and when the expression bar
-    // names another symbol, which the user may mean.
+    virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; } // beside the rows
+    // Before that symbol's row is deleted; one out of sight is only shown. Asks when `entries` go with it, when the expression bar names
+    // another symbol, which the user may mean, and where he can't see whose row it is.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries);
     bool AgreesToLose(const std::string& what); // "the position in IBM"
     // Since he last worked with the rows, the user has pressed something outside this window, or his mouse has gone to what Delete would
@@ -269,6 +270,7 @@ private:
     bool m_cursorPlaced = false;
     bool m_cursorIsLatest = true; // no other symbol was typed or clicked elsewhere since; else the expression bar names that one
     bool m_rowIsLatest = false;   // chosen since the columns last changed
+    bool m_hasComeUp = false;     // the row in the frame, in the place of one that he has deleted
     LastTouch m_touch;            // of the rows
     bool m_hasReturned = false;   // from another window since
     std::string m_namedSymbol;    // in the expression bar
@@ -288,7 +290,7 @@ private:
     std::vector<const void*> m_rowsBeforeMove; // that were in sight
     uint64_t m_rowsMoved = 0;                  // tick count
     int m_hoveredColumn = -1, m_draggedLine = -1, m_dropLine = -1;
-    int m_clickedTitle = -1, m_titleRelease = 0; // who has just sorted by it, moved or widened it means the row with his next key
+    int m_clickedTitle = -1, m_titleRelease = 0; // who has just sorted by it or changed it means the row with his next key
     std::optional<CPoint> m_menuPlace;           // where the mouse left a title's menu
     COleDropTarget m_dropTarget;
     CQuoteEdit m_editor;

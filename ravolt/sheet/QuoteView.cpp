@@ -132,6 +132,14 @@ void EQuoteView::SetLayout(const SheetLayout& layout) {
     ColumnsChanged();
 }
 
+bool EQuoteView::AreSymbolsInSight() const {
+    const auto isInSight = [this](FieldId field) {
+        const int column = m_strip.Find(field);
+        return column >= m_strip.First() && m_strip.Left(column) < GetClientRect().right;
+    };
+    return isInSight(Snap::Symbol) || isInSight(Snap::Title);
+}
+
 void EQuoteView::OnColumnsChanged() {
     m_rows.Live().SetShownFields(m_strip.Fields());
     OnLookChanged();

@@ -76,6 +76,7 @@ private:
     std::string CellHint(int line, int column) const override;
     std::string TitleHint(int column) const override;
     SortMark ColumnSortMark(int column) const override;
+    bool AreSymbolsInSight() const override;
     void OnColumnsChanged() override;
     void OnLookChanged() override;
 

@@ -34,6 +34,22 @@ with Desk() as desk:
     desk.press("Delete")
     desk.answer("Delete *ABC[?]", "Return")
 
+    # Who has changed a column means the row.
+    choose("ABC")
+    desk.click("Net%", inside=SHEET, button=3)
+    desk.menu("Prices", "Open (O)")
+    desk.sees("Open", inside=SHEET)
+    desk.press("Delete")
+    desk.answer("Delete *ABC[?]", "Return")
+
+    # A symbol that no market can have is refused, and the next alert isn't for the stock before.
+    desk.press("End", "Down")
+    desk.type("^GSPC\n")
+    desk.sees("^GSPC not found.")
+    desk.press("ctrl+a")
+    desk.sees("^GSPC not found.", kind="QLabel")
+    desk.answer("^GSPC not found.", "Return")
+
     # Who only moves the sheet goes on in it.
     choose("XYZ")
     desk.click((sheet.left + 250, sheet.top + 14))

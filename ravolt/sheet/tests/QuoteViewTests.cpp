@@ -327,6 +327,9 @@ TEST_F(Sheet, DeleteAsksUnlessTheRowIsWhatHeTouchedLast) {
         {"a press elsewhere, and an arrow", [&] { press(), sheet->SendMessage(WM_KEYDOWN, VK_UP); }, false},
         {"a title", [&] { ClickTitle(*sheet, Field::Comment); }, false},
         {"a press elsewhere, and a title", [&] { press(), ClickTitle(*sheet, Field::Comment); }, true},
+        {"the one above it deleted", [&] { sheet->SetCurrentRow(0, false), sheet->SendMessage(WM_KEYDOWN, VK_DELETE); }, false},
+        {"the one above it deleted, and a title",
+         [&] { sheet->SetCurrentRow(0, false), sheet->SendMessage(WM_KEYDOWN, VK_DELETE), ClickTitle(*sheet, Field::Comment); }, true},
         {"the command, from a menu", [&] { press(), Command(ID_DELETE_ROW), sheet->SetCurrentRow(0, false); }, false},
         {"an empty row above it, taken back", [&] { Command(ID_INSERT_ROW); }, true},
         {"a divider, taken back", [&] { Command(ID_INSERT_DIVIDER); }, true},
@@ -356,6 +359,13 @@ TEST_F(Sheet, DeleteAsksUnlessTheRowIsWhatHeTouchedLast) {
     press();
     for (int i = 0; i < 3; ++i) sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
     EXPECT_THAT(boxes, ElementsAre("Delete #Oil?", "Delete GM?"));
+
+    Load(*sheet, {"F", "GM"});
+    ShowFields(*sheet, {Field::Comment, Field::Shares}); // which name no row
+    boxes.clear();
+    sheet->SetCurrentRow(1, false);
+    sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
+    EXPECT_THAT(boxes, ElementsAre("Delete GM?"));
     other.DestroyWindow();
 }
 
