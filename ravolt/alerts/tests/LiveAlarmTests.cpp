@@ -436,13 +436,13 @@ TEST_F(LiveAlarms, AClickOnItsWayMeansWhatStoodThereUnlessHeHasMovedItHimself) {
 
 TEST_F(LiveAlarms, WhoDeletesOneAfterTheOtherIsAskedWhereThoseAboveComeDown) {
     std::vector<AlarmId> alarms;
-    for (int target = 100; target < 140; ++target)
-        alarms.push_back(Manager().AddAlarm("IBM", Unseen(AlarmAt(kAtOrBelow, Format("%d", target).c_str()))));
+    for (int target = 900; target < 940; ++target) // none fires
+        alarms.push_back(Manager().AddAlarm("IBM", Unseen(AlarmAt(kAtOrAbove, Format("%d", target).c_str()))));
     live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
     EndTurn();
     std::string asked;
     SetMessageBoxHook([&](const std::string& text, UINT, int& answer) { return asked = text, answer = IDYES, true; });
-    for (const auto& [last, next, question] : {std::tuple(20, 19, ""), {39, 36, "Last <= 136.00"}}) {
+    for (const auto& [last, next, question] : {std::tuple(20, 19, ""), {39, 36, "Last >= 936.00"}}) {
         Tree().EnsureVisible(Tree().ItemOf(alarms[size_t(last)]));
         CRect row;
         ASSERT_TRUE(Tree().GetItemRect(Tree().ItemOf(alarms[size_t(last) - 2]), row, FALSE));
