@@ -101,8 +101,12 @@ bool CAlarm::WasTrial() const { return !IsPending() && !IsReachedBy(ExactPrice(U
 
 const char* CAlarm::GetFieldName() const { return FindQuoteField(m_nField).name; }
 const char* CAlarm::GetConditionText() const { return m_nCondition == kAtOrAbove ? ">=" : m_nCondition == kAtOrBelow ? "<=" : "-"; }
-std::string CAlarm::TargetText() const { return EditableText(m_nField, Units(*this, m_dwTarget), m_nPriceType); }
-std::string CAlarm::TriggerValueText() const { return EditableText(m_nField, Units(*this, m_dwTriggerValue), m_nPriceType); }
+std::string CAlarm::TargetText(const std::string& symbol) const {
+    return EditableText(symbol, m_nField, Units(*this, m_dwTarget), m_nPriceType);
+}
+std::string CAlarm::TriggerValueText(const std::string& symbol) const {
+    return EditableText(symbol, m_nField, Units(*this, m_dwTriggerValue), m_nPriceType);
+}
 
 std::string CAlarm::TriggerTimeText() const {
     if (m_tTriggered == ETime()) return "";

@@ -56,8 +56,8 @@ struct CAlarm {
 
     const char* GetFieldName() const;
     const char* GetConditionText() const;
-    std::string TargetText() const;
-    std::string TriggerValueText() const;
+    std::string TargetText(const std::string& symbol) const;
+    std::string TriggerValueText(const std::string& symbol) const;
     std::string TriggerTimeText() const; // in the displayed zone; empty before it has fired
 
     bool operator==(const CAlarm&) const = default;

@@ -91,7 +91,7 @@ static bool IsWaiting(const std::string& symbol, const CAlarm& alarm) {
 }
 
 static bool Add(const std::string& symbol, CAlarm alarm) {
-    OutputDebugString(Format("RawPrice After: %x %s\n", alarm.m_dwTarget, alarm.TargetText()));
+    OutputDebugString(Format("RawPrice After: %x %s\n", alarm.m_dwTarget, alarm.TargetText(symbol)));
     return AlarmManager() && AlarmManager()->AddAlarm(symbol, std::move(alarm));
 }
 
@@ -165,7 +165,8 @@ static void ShowAlarmDialog(AlarmId id, bool isAsked, const std::function<void()
         return;
     }
     shown.m_nPriceType = AlarmManager()->PriceTypeOf(id);
-    const auto dialog = std::make_shared<CDlgAlarmManual>(mode, AlarmManager()->SymbolOf(id)->m_strExpr, shown, shown.TargetText());
+    const std::string symbol = AlarmManager()->SymbolOf(id)->m_strExpr;
+    const auto dialog = std::make_shared<CDlgAlarmManual>(mode, symbol, shown, shown.TargetText(symbol));
     dialog->m_takesKeys = isAsked;
     OpenDialog({id, mode, dialog}, [=, &dialog = *dialog](int answer) {
         if (CAlarmManager* manager = AlarmManager()) ApplyAnswer(*manager, shown, answer, dialog);

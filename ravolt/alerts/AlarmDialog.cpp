@@ -94,7 +94,7 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
                                .memo = alarm.m_strEmailMemo,
                                .workspace = alarm.m_strWorkspace,
                                .triggerField = alarm.GetFieldName(),
-                               .triggerValue = alarm.TriggerValueText(),
+                               .triggerValue = alarm.TriggerValueText(symbol),
                                .triggerTime = alarm.TriggerTimeText(),
                                .direction = alarm.m_nCondition == kAtOrBelow,
                                .showDialog = alarm.Delivers(ALARM_EVENT_DIALOG),
@@ -181,8 +181,8 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
 // "XYZ 40.84, at or above 40.80, 10:33:18" or "XYZ 40.84, only a trial, 10:33:18"
 std::string CDlgAlarmManual::Headline() const {
     const std::string field = m_alarm.m_nField == Snap::Last ? "" : m_alarm.GetFieldName() + std::string(" ");
-    const std::string reason = (m_alarm.m_nCondition == kAtOrBelow ? "at or below " : "at or above ") + m_alarm.TargetText();
-    return Format("%s %s%s, %s, %s", GetSymbolWithoutPrefix(m_symbol), field, m_alarm.TriggerValueText(),
+    const std::string reason = (m_alarm.m_nCondition == kAtOrBelow ? "at or below " : "at or above ") + m_alarm.TargetText(m_symbol);
+    return Format("%s %s%s, %s, %s", GetSymbolWithoutPrefix(m_symbol), field, m_alarm.TriggerValueText(m_symbol),
                   m_alarm.WasTrial() ? "only a trial" : reason, m_alarm.TriggerTimeText());
 }
 

@@ -382,10 +382,11 @@ bool CAlarmManager::FollowSplits(Symbol& symbol) {
             Frame().TellLater(Format("%s has been split, and %s names another option now.\nYour alert on it has ended. Please set it anew.",
                                      split.optionOf, GetSymbolWithoutPrefix(symbol.m_strExpr)));
         } else if (FollowsSplits(alarm.m_nField)) {
-            const std::string old = alarm.TargetText();
+            const std::string old = alarm.TargetText(symbol.m_strExpr);
             alarm.m_dwTarget = uint32_t(int32_t(std::llround(int32_t(alarm.m_dwTarget) / split.shares)));
             Frame().TellLater(Format("%s has been split, and the target of your alert with it.\nBefore: %s %s %s\nNow: %s",
-                                     symbol.m_strExpr, alarm.GetFieldName(), alarm.GetConditionText(), old, alarm.TargetText()));
+                                     symbol.m_strExpr, alarm.GetFieldName(), alarm.GetConditionText(), old,
+                                     alarm.TargetText(symbol.m_strExpr)));
             Changed(alarm);
             changed = true;
         }

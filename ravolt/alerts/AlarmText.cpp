@@ -8,7 +8,7 @@
 MailMessage BuildAlarmMail(const CAlarmSymbol& symbol, const CAlarm& alarm) {
     const std::string time = alarm.TriggerTimeText();
     const std::string description = Format("%s %s %s %s at %s  %s", symbol.m_strExpr, alarm.GetFieldName(), alarm.GetConditionText(),
-                                           alarm.TargetText(), time.empty() ? "<time>" : time, alarm.m_strComment);
+                                           alarm.TargetText(symbol.m_strExpr), time.empty() ? "<time>" : time, alarm.m_strComment);
     std::string body = Format("Desc: %s\n", description);
     if (!alarm.m_strEmailMemo.empty()) body += Format("Tag: %s\n", alarm.m_strEmailMemo);
     body += Format("Link: %s\n", AimAtMarket(FillTemplate(NamedUrl("EMAIL_LINK_TO_SYMBOL_S"), {UrlEncode(symbol.m_strExpr)})));
@@ -39,11 +39,11 @@ static std::string DumpAlarm(const CAlarmSymbol& symbol, const CAlarm& alarm) {
         {"ALERTWHEN", alarm.m_nCondition == kAtOrAbove   ? "ATORABOVE"
                       : alarm.m_nCondition == kAtOrBelow ? "ATORBELOW"
                                                          : "?"},
-        {"TARGET", alarm.TargetText()},
+        {"TARGET", alarm.TargetText(symbol.m_strExpr)},
         {"ONTRIGGERDO", DeliveryText(alarm)},
         {"WORKSPACE", alarm.m_strWorkspace},
         {"DATETIME", DateTimeText(alarm.m_tCreated)},
-        {"TRIGGER", alarm.TriggerValueText()},
+        {"TRIGGER", alarm.TriggerValueText(symbol.m_strExpr)},
         {"DATETIMETRIGGERED", DateTimeText(alarm.m_tTriggered)},
         {"SOUND", alarm.m_strSound},
         {"EMAILRECIPS", alarm.m_strEmailRecipients},

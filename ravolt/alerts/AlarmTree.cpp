@@ -22,8 +22,8 @@ std::string SymbolText(const CAlarmSymbol& symbol, bool over) {
     return over || symbol.m_strTitle.empty() ? symbol.m_strExpr : Format("%s (%s)", symbol.m_strExpr, symbol.m_strTitle);
 }
 
-std::string AlarmText(const CAlarm& alarm, const char* gap) {
-    const std::string text = Format("%s %s %s", alarm.GetFieldName(), alarm.GetConditionText(), alarm.TargetText());
+std::string AlarmText(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap) {
+    const std::string text = Format("%s %s %s", alarm.GetFieldName(), alarm.GetConditionText(), alarm.TargetText(symbol.m_strExpr));
     if (!alarm.IsPending()) return Format("%s (%s)  %s", text, alarm.TriggerTimeText(), alarm.m_strComment);
     return text + gap + (alarm.m_isOver ? LastDay(alarm.m_lastDay).Notice() + kGap : "") + alarm.m_strComment;
 }
@@ -48,7 +48,8 @@ void AlarmTree::Fill() {
 void AlarmTree::RefreshTimes() {
     for (auto& [id, item] : m_items) {
         const CAlarm* alarm = m_manager.Find(id);
-        if (alarm && item.text != AlarmText(*alarm, kGap)) SetItemText(item.handle, item.text = AlarmText(*alarm, kGap));
+        const std::string text = alarm ? AlarmText(*m_manager.SymbolOf(id), *alarm, kGap) : item.text;
+        if (item.text != text) SetItemText(item.handle, item.text = text);
     }
 }
 
@@ -128,9 +129,9 @@ void AlarmTree::Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const ch
     const NodeKey key{&symbol, !alarm.IsPending(), alarm.m_isOver};
     HTREEITEM& node = m_nodes[key];
     if (!node) node = InsertItem(SymbolText(symbol, key.over), alarm.IsPending() ? m_pendingRoot : m_triggeredRoot, true, kSymbolImage);
-    const HTREEITEM item = InsertItem(AlarmText(alarm, gap), node, true, alarm.IsPending() ? kPendingImage : kTriggeredImage);
+    const HTREEITEM item = InsertItem(AlarmText(symbol, alarm, gap), node, true, alarm.IsPending() ? kPendingImage : kTriggeredImage);
     SetItemData(item, alarm.m_id);
-    m_items[alarm.m_id] = {item, key, AlarmText(alarm, kGap)};
+    m_items[alarm.m_id] = {item, key, AlarmText(symbol, alarm, kGap)};
 }
 
 // The one below, else the one above, else the root: whoever deletes all that have fired doesn't go on with those that wait. An alert or a
@@ -181,8 +182,9 @@ void AlarmTree::Remove(const Item& removed) {
 
 void AlarmTree::OnAlarmChanged(AlarmId id) {
     const CAlarm* alarm = m_manager.Find(id);
-    if (const auto shown = m_items.find(id);
-        alarm && shown != m_items.end() && shown->second.text == AlarmText(*alarm, kGap) && shown->second.node.over == alarm->m_isOver)
+    if (const auto shown = m_items.find(id); alarm && shown != m_items.end()
+                                             && shown->second.text == AlarmText(*m_manager.SymbolOf(id), *alarm, kGap)
+                                             && shown->second.node.over == alarm->m_isOver)
         return;
     const bool isExpected = IsExpected(id);
     if (++m_changesInTurn == 1) KeepSeen();

@@ -1,5 +1,6 @@
 #include "ravolt/base/SymbolText.h"
 
+#include "ECommon/EPrice.h"
 #include "ECommon/StreamData.h"
 #include "client/include/Formula.h"
 #include "client/include/MapSymbol.h"
@@ -56,6 +57,15 @@ bool IsShareSymbol(const std::string& text) {
     if (IsOptionSymbol(text) || text.starts_with("INDEX:")) return false;
     const std::string name = GetSymbolWithoutPrefix(text); // of "1 / NYSE:XYZ" all of it
     return !name.empty() && std::ranges::all_of(name, [](char c) { return IsLetter(c) || c == '.'; });
+}
+
+// Its price moves in the last decimal, also when that is a zero.
+std::string WithCurrencyDecimals(std::string price, const std::string& symbol, uint8_t priceType) {
+    const size_t point = price.find('.');
+    if (!symbol.ends_with("-FX") || priceType < kPriceDecimal3 || priceType > kPriceDecimal4 || point == std::string::npos) return price;
+    const size_t wanted = point + 1 + priceType - kPriceDecimal1 + 1;
+    if (price.size() < wanted) price.append(wanted - price.size(), '0');
+    return price;
 }
 
 bool NamesPosition(const std::string& text) {

@@ -1,6 +1,7 @@
 // Texts of symbols: their exchange prefix, options and their expirations.
 #pragma once
 #include <bitset>
+#include <cstdint>
 #include <string>
 
 class StreamData;
@@ -14,6 +15,7 @@ std::string IndexPrefixToDollar(const std::string& text);      // INDEX:SPX is $
 std::string MappedSymbol(const std::string& text);             // as the preferences want composite symbols named; most stay as they are
 bool IsNasdaqSymbol(const std::string& text);
 bool IsShareSymbol(const std::string& text); // options, indices, futures, currencies and formulas are written otherwise
+std::string WithCurrencyDecimals(std::string price, const std::string& symbol, uint8_t priceType); // 1.0850; of others it stays as it is
 bool NamesPosition(const std::string& text); // such as "ES 1!", "ES #F" or "%ES;1e": another contract from each roll on
 std::string CapitalizeFirst(std::string text);
 

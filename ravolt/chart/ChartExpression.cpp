@@ -272,3 +272,7 @@ void ChartExpression::ShortenPriceText(std::string& text) const {
     else
         RoundPriceTextTo2Places(text);
 }
+
+std::string ChartExpression::WithDecimals(const std::string& price, uint8_t priceType) const {
+    return WithCurrencyDecimals(price, m_quote.Symbol(), priceType);
+}

@@ -32,7 +32,8 @@ public:
     DlgBASFilter& TickFilter() { return m_tickFilter; }
     void ShowInToolbar() const;
     void UpdateCaption();
-    void ShortenPriceText(std::string& text) const; // two decimals for shares, when wanted
+    void ShortenPriceText(std::string& text) const;                              // two decimals for shares, when wanted
+    std::string WithDecimals(const std::string& price, uint8_t priceType) const; // all of them for currencies
 
     const std::string& Notice() const { return m_strNotice; }
     void AwaitAnswer(); // data were asked for

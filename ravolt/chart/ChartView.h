@@ -27,6 +27,7 @@ public:
     CWnd* GetWnd() override { return m_hWnd ? this : nullptr; }
     void InvalidateArea(const CRect& client) override;
     void ShortenPriceText(std::string& text) const override { m_expression.ShortenPriceText(text); }
+    std::string WithDecimals(std::string price, uint8_t priceType) const override { return m_expression.WithDecimals(price, priceType); }
     void RecordsChanged(TRecSetCurve& curve, int32_t first, int32_t last) override;
     void RecordsReset(TRecSetCurve& curve) override;
     void StudyChanged(CDataPane& pane, int32_t first, int32_t last) override;

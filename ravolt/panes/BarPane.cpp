@@ -162,7 +162,10 @@ void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels)
 
     const bool hasValue = m_dCursorValue != kNoCursorValue;
     CursorLabel& price = add("Price", m_pVScale->GetPriceType()).MarkTextSet();
-    if (hasValue) price.SetDoubleValue(m_dCursorValue).FormatDouble().MarkTextSet();
+    if (hasValue) {
+        price.SetDoubleValue(m_dCursorValue).FormatDouble().MarkTextSet();
+        price.m_szText = m_view.WithDecimals(price.m_szText, m_pVScale->GetPriceType());
+    }
     {
         const CTRecordSetLocker lock(set);
         // Writing a date or a time adds the user's shift once more.
@@ -182,6 +185,7 @@ void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels)
             if (!set->GetRecDouble(record, field, &value)) continue;
             label.SetDoubleValue(value).FormatDouble().MarkTextSet();
             m_view.ShortenPriceText(label.m_szText);
+            label.m_szText = m_view.WithDecimals(label.m_szText, type);
         }
     }
 

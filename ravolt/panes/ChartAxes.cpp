@@ -196,7 +196,9 @@ std::string DrawingPriceText(double price, uint8_t priceType) {
     return PriceDoubleToText(price, priceType);
 }
 
-std::string ChartAxes::PriceText(double price) const { return DrawingPriceText(price, m_scale.priceType); }
+std::string ChartAxes::PriceText(double price) const {
+    return m_pane.GetView().WithDecimals(DrawingPriceText(price, m_scale.priceType), m_scale.priceType);
+}
 
 bool ChartAxes::HasFractions() const { return IsFractionalPriceType(m_scale.priceType); }
 

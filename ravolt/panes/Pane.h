@@ -12,6 +12,7 @@ public:
     virtual CWnd* GetWnd() = 0;                           // for capture, cursors and messages; null while there is none
     virtual void InvalidateArea(const CRect& client) = 0; // gathered; one paint a turn follows
     virtual void ShortenPriceText(std::string&) const {}
+    virtual std::string WithDecimals(std::string price, uint8_t /*priceType*/) const { return price; } // of a currency
 
 protected:
     ~PaneHost() = default;

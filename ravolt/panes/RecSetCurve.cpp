@@ -9,6 +9,7 @@
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/panes/ChartHost.h"
 #include "ravolt/panes/HScalePane.h"
 
@@ -173,7 +174,7 @@ std::optional<AlarmPreset> TRecSetCurve::AlertAt(std::optional<double> price) co
     uint8_t type;
     if (!GetExpr(preset.symbol, false) || !GetLastDouble(last, type, m_bTick ? m_ixPrice : m_ixClose)) return std::nullopt;
     if (const MapSymbol_FindTagOrChain map(preset.symbol.c_str(), 1); map) preset.symbol = map.getOutFront();
-    preset.target = Trim(PriceDoubleToText(price.value_or(last), type));
+    preset.target = WithCurrencyDecimals(Trim(PriceDoubleToText(price.value_or(last), type)), preset.symbol, type);
     const auto units = uint32_t(PriceToUnits(price.value_or(last), type));
     OutputDebugString(Format("RawPrice Before #%d: %x %s\n", price ? 2 : 1, units, price ? preset.symbol : preset.target));
     preset.atOrBelow = price && *price <= last;

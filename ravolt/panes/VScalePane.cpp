@@ -273,7 +273,7 @@ void CVScalePane::BuildLabels(CDC& dc) {
         m_majorGrid.push_back(y);
         const CRect rect(m_rect.left + 1, y - half, m_rect.right, y - half + metrics.tmHeight);
         if (rect.top < free || rect.bottom > lowest) continue; // would be cut off, or cover the one above
-        Label label{.text = PriceToText64(value, type), .rect = rect};
+        Label label{.text = m_view.WithDecimals(PriceToText64(value, type), type), .rect = rect};
         if (!m_view.m_bLeadingZeros) StripLeadingZeros(label.text);
         m_labels.push_back(std::move(label));
         free = rect.bottom + 1;
@@ -344,8 +344,10 @@ std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
     std::vector<Label> markers;
     if (m_bNoData) return markers;
     std::vector<double> values;
-    const auto shorten = [&](std::string& text) {
-        if (m_pane.HasPriceValues()) m_view.ShortenPriceText(text);
+    const auto fit = [&](std::string& text, uint8_t type) { // to the chart's symbol
+        if (!m_pane.HasPriceValues()) return;
+        m_view.ShortenPriceText(text);
+        text = m_view.WithDecimals(text, type);
     };
     const int count = m_pane.GetTotalInstances(), room = m_rect.Height() / std::max(m_view.m_sizeVScale.cy, 1);
     for (int i = 0; i < count && int(markers.size()) < room; ++i) {
@@ -358,14 +360,14 @@ std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
         values.push_back(transform.Apply(value));
         const bool ownDecimals = KeepsDecimals(m_pane, m_view, i), isFitted = values.back() != value;
         std::string price = PriceDoubleToText(value, ownDecimals || isFitted ? type : NotationOf(type));
-        if (!ownDecimals) shorten(price);
+        if (!ownDecimals) fit(price, type);
         markers.push_back(PlaceMarker(values.back(), std::move(price), text, back));
     }
     SpreadMarkers(markers, values);
     if (!m_view.m_bCursorTracking) return markers;
     const auto place = [&](const Marker& marker, COLORREF back) {
         std::string text = PriceToText(marker.price, marker.type);
-        shorten(text);
+        fit(text, marker.type);
         markers.push_back(PlaceMarker(PriceToDouble(marker.price, marker.type), std::move(text), 0xFFFFFF, back));
     };
     if (m_view.m_bShowClickPriceLabel && m_click.shown) place(m_click, 0xA0A0A0);

@@ -332,14 +332,6 @@ std::string TextOf(const LiveRow& row, Form form, FieldId field, int line) {
     }
 }
 
-// The price of a currency moves in its last decimal, also when that is a zero.
-void KeepDecimals(std::string& text, uint8_t type) {
-    const size_t point = text.find('.');
-    if (type < kPriceDecimal3 || type > kPriceDecimal4 || point == std::string::npos) return;
-    const size_t wanted = point + 1 + type - kPriceDecimal1 + 1;
-    if (text.size() < wanted) text.append(wanted - text.size(), '0');
-}
-
 Accent AccentOfSign(double sign) { return sign > 0 ? Accent::High : sign < 0 ? Accent::Low : Accent::None; }
 Accent AccentOfCharacter(char sign) { return AccentOfSign((sign == '+') - (sign == '-')); }
 
@@ -401,8 +393,8 @@ FieldText ScreenText(const LiveRow& row, FieldId field, const FieldStyle& style,
     } else if (rule.screen == EnteredPrice ? shown.text.find('.') == std::string::npos && IsFractionalPriceType(LastPriceType(row))
                                            : set && rule.screen == Library && IsFractionalPriceType(set->GetPriceType(field))) {
         shown.fraction = field != Snap::Net || ((sheet || options) && !std::isalpha(uint8_t(shown.text.front())));
-    } else if (set && rule.flags & kPrice && row.GetExpr().ends_with("-FX"))
-        KeepDecimals(shown.text, set->GetPriceType(field));
+    } else if (set && rule.flags & kPrice)
+        shown.text = WithCurrencyDecimals(shown.text, row.GetExpr(), set->GetPriceType(field));
     if (!style.leadingZeros && !(rule.keepsZeros & Bit(style.window))) StripLeadingZeros(shown.text);
     return shown;
 }
@@ -465,9 +457,9 @@ std::string FormatThousands(double amount) {
     return text;
 }
 
-std::string EditableText(FieldId field, int64_t units, uint8_t priceType) {
+std::string EditableText(const std::string& symbol, FieldId field, int64_t units, uint8_t priceType) {
     if (Snap::IsInThousands(field)) units *= 1000;
-    if (priceType != kPriceCommas) return Trim(PriceToText64(units, priceType));
+    if (priceType != kPriceCommas) return WithCurrencyDecimals(Trim(PriceToText64(units, priceType)), symbol, priceType);
     const std::string text = FormatThousands(double(units));
     return text.substr(0, text.find('.'));
 }

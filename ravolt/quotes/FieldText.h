@@ -39,6 +39,7 @@ std::string ExportText(const LiveRow& row, FieldId field, const ExportStyle& sty
 
 SortKey FieldSortKey(const LiveRow& row, FieldId field); // the value that is shown; ties go by the key of Snap::Symbol
 
-char GetSignChar(const std::string& number);                               // '+', '-' or 0
-std::string FormatThousands(double amount);                                // -1,234.50
-std::string EditableText(FieldId field, int64_t units, uint8_t priceType); // never abbreviated, as the target of an alert is typed
+char GetSignChar(const std::string& number); // '+', '-' or 0
+std::string FormatThousands(double amount);  // -1,234.50
+std::string EditableText(const std::string& symbol, FieldId field, int64_t units,
+                         uint8_t priceType); // never abbreviated, as the target of an alert is typed

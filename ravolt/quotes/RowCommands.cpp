@@ -116,7 +116,7 @@ void AddAlertForCell(CWnd* parent, const LiveRow& row, FieldId field) {
         const uint8_t type = quote.GetPriceType(preset.field);
         preset.target = IsServerDefinedQuoteField(preset.field)
                             ? ShortestDouble(*target)
-                            : EditableText(preset.field, std::llround(*target / PriceTypeFactor(type)), type);
+                            : EditableText(preset.symbol, preset.field, std::llround(*target / PriceTypeFactor(type)), type);
         preset.atOrBelow = present && *target < *present;
     }
     // Last, since the row may go while the question stands.

@@ -85,8 +85,9 @@ bool EBASView::ChangeExpr(const std::string& given, bool tellUnknown) {
     m_selection.Clear(); // the new set numbers its records anew
     m_selectAnchor.reset();
     ClearHighlight();
-    m_records.Adopt(set, m_endsInPast);
-    if (const std::string symbol = SymbolOf(*set); !symbol.empty()) {
+    const std::string symbol = SymbolOf(*set);
+    m_records.Adopt(set, symbol, m_endsInPast);
+    if (!symbol.empty()) {
         Frame().AddRecentSymbol(symbol);
         if (NamesItsSymbol(*this, before, symbol)) Frame().ShowExpressionInToolbar(symbol);
     }

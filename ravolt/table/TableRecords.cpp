@@ -4,6 +4,7 @@
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/BarTime.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/panes/RecSetCurve.h"
 
 #include <algorithm>
@@ -12,9 +13,10 @@ void TableRecords::SetDeleter::operator()(TRecordSet* set) const { ArkwellClient
 
 TableRecords::TableRecords(TableMode mode, std::function<void()> onChange) : m_mode(mode), m_onChange(std::move(onChange)) { Read(); }
 
-void TableRecords::Adopt(TRecordSet* set, bool endsInPast) {
+void TableRecords::Adopt(TRecordSet* set, const std::string& symbol, bool endsInPast) {
     Release();
     m_set.reset(set);
+    m_symbol = symbol;
     if (endsInPast) m_heldTop = 0;
     m_fields.clear();
     for (const TableColumnKind& kind : ColumnKinds(m_mode)) m_fields.push_back(kind.field ? set->GetFieldIx(kind.field) : int16_t(-1));
@@ -155,7 +157,8 @@ std::string TableRecords::TextOf(const TableColumnKind& kind, int16_t field, int
         return decimals;
     }
     char text[128] = "";
-    return m_set->GetRecString(record, field, text, sizeof text) ? text : "";
+    if (!m_set->GetRecString(record, field, text, sizeof text)) return "";
+    return kind.rule == TableColumnKind::kPrice ? WithCurrencyDecimals(text, m_symbol, m_set->GetPriceType(field)) : text;
 }
 
 // ---- Times

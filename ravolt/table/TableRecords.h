@@ -22,7 +22,7 @@ public:
     virtual ~TableRecords() = default;
 
     // Takes the set over. One that ends at a time of the past begins there, and follows no new records.
-    void Adopt(TRecordSet* set, bool endsInPast);
+    void Adopt(TRecordSet* set, const std::string& symbol, bool endsInPast);
     void Release();
     const TRecordSet* Set() const { return m_set.get(); }
     std::optional<RecordSpan> Loaded() const { return m_set ? LoadedRecords(*m_set) : std::nullopt; }
@@ -56,6 +56,7 @@ private:
     const TableMode m_mode;
     const std::function<void()> m_onChange;
     std::unique_ptr<TRecordSet, SetDeleter> m_set;
+    std::string m_symbol;
     std::vector<int16_t> m_fields;    // for each of the mode's ColumnKinds
     std::optional<int32_t> m_heldTop; // none: it follows the newest record
     int32_t m_shownTop = 0;

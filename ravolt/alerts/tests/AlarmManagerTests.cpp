@@ -31,7 +31,7 @@ protected:
     }
     void Last(double price, bool tell = true) { Quote({{IQuote::FIELD_LAST, price}}, tell); }
     AlarmId Add(const CAlarm& alarm, const char* symbol = "XYZ") { return manager->AddAlarm(symbol, alarm); }
-    std::string FiredAt(AlarmId id) const { return manager->Find(id)->IsPending() ? "pending" : manager->Find(id)->TriggerValueText(); }
+    std::string FiredAt(AlarmId id) const { return manager->Find(id)->IsPending() ? "pending" : manager->Find(id)->TriggerValueText(""); }
     std::vector<AlarmState> States() const {
         std::vector<AlarmState> states;
         for (const CAlarm& alarm : AllAlarms(*manager)) states.push_back(alarm.m_state);
@@ -323,14 +323,14 @@ TEST(Alarm, TakesOnlyTargetsThatFit) {
                                                                             {Snap::Last, kPriceDecimal2, "5K", nullptr}};
     for (const auto& [field, type, typed, shown] : cases) {
         CAlarm alarm{.m_nField = field, .m_nPriceType = type};
-        EXPECT_EQ(alarm.SetTarget(typed) ? alarm.TargetText() : "refused", shown ? shown : "refused") << typed;
+        EXPECT_EQ(alarm.SetTarget(typed) ? alarm.TargetText("") : "refused", shown ? shown : "refused") << typed;
     }
 }
 
 TEST(Alarm, NeverFiresSoonerThanTyped) {
     const std::tuple<AlarmCondition, const char*, const char*> cases[] = {
         {kAtOrBelow, "17.405", "17.40"}, {kAtOrAbove, "17.401", "17.41"}, {kAtOrBelow, "-0.001", "-0.01"}, {kAtOrAbove, "17.41", "17.41"}};
-    for (const auto& [condition, typed, shown] : cases) EXPECT_EQ(AlarmAt(condition, typed).TargetText(), shown) << typed;
+    for (const auto& [condition, typed, shown] : cases) EXPECT_EQ(AlarmAt(condition, typed).TargetText(""), shown) << typed;
     const std::pair<double, AlarmCondition> sides[] = {{17.40, kAtOrAbove}, {17.41, kAtOrBelow}};
     for (const auto& [present, side] : sides) EXPECT_EQ(AlarmAt(kAtOrAbove, "17.405").SideOf("17.405", present), side) << present;
 }
@@ -360,9 +360,9 @@ TEST(Alarm, TakesAndTellsMoneyInFullThoughItsQuoteCountsThousands) {
         ASSERT_EQ(alarm.SetTarget(typed), target.has_value()) << typed;
         if (!target) continue;
         EXPECT_EQ(alarm.Target(), double(*target)) << typed;
-        EXPECT_EQ(alarm.TargetText(), told);
+        EXPECT_EQ(alarm.TargetText(""), told);
         alarm.SetTriggerValue(double(*target));
-        EXPECT_EQ(alarm.TriggerValueText(), told);
+        EXPECT_EQ(alarm.TriggerValueText(""), told);
     }
 }
 

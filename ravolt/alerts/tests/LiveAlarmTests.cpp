@@ -107,7 +107,7 @@ TEST_F(LiveAlarms, FireAtTheMarketsOwnFirstTradeAlsoAfterAnOutage) {
         const auto first = std::ranges::find_if(trades, [&](int64_t price) {
             return alarm.m_nCondition == kAtOrAbove ? price >= alarm.m_dwTarget : price <= alarm.m_dwTarget;
         });
-        EXPECT_EQ(alarm.m_dwTriggerValue, first == trades.end() ? 0 : *first) << alarm.GetConditionText() << alarm.TargetText();
+        EXPECT_EQ(alarm.m_dwTriggerValue, first == trades.end() ? 0 : *first) << alarm.GetConditionText() << alarm.TargetText("");
     }
 
     // Yesterday's close never changes, so only the first quote after the outage can fire it.
@@ -228,7 +228,7 @@ TEST_F(LiveAlarms, AChartAddsThemByItsMenuAndByShiftClick) {
     EXPECT_EQ(chart.m_selection.GetCount(), 1);
     for (int click = 0; click < 2; ++click) chart.GetCurve(0)->AddAlerts({2.004, 900});
     std::vector<std::string> added;
-    for (const CAlarm& alarm : AllAlarms(Manager())) added.push_back(alarm.GetConditionText() + alarm.TargetText());
+    for (const CAlarm& alarm : AllAlarms(Manager())) added.push_back(alarm.GetConditionText() + alarm.TargetText(""));
     EXPECT_THAT(added, UnorderedElementsAre("<=1.00", ">=3.00", "<=50.00", "<=2.00", ">=900.00"));
     chart.GetParentFrame()->DestroyWindow();
 }
@@ -242,7 +242,7 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
     InDialog([&] { id = Manager().AddAlarm("BUSY", alarm); },
              [&](CDialog& dialog) {
                  EXPECT_EQ(dialog.GetWindowText(), "Triggered Alert on BUSY");
-                 EXPECT_EQ(drive::Get(dialog, D::kTriggerValue), Manager().Find(id)->TriggerValueText());
+                 EXPECT_EQ(drive::Get(dialog, D::kTriggerValue), Manager().Find(id)->TriggerValueText(""));
                  EXPECT_THAT(drive::Get(dialog, D::kHeadline), HasSubstr(", at or above 1.00, "));
                  EXPECT_THAT(drive::Get(dialog, D::kTriggerTime), StartsWith("11:0"));
                  drive::Set(dialog, D::kTarget, "9000");
