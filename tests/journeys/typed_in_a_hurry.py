@@ -163,3 +163,12 @@ with Desk() as desk:
     for text, chart in (("MSFT,15\n", "*MSFT,15 --*"), ("XYZ\n", "*XYZ,15 --*")):
         desk.type(text)
         desk.sees(kind="EChartView", inside=chart)
+
+    # On the list of overlays, too, the first letter belongs to the symbol.
+    desk.menu("Studies", "Overlay Expression*")
+    for symbol in ("ABC", "GE", "F"):
+        desk.gets_keys("Overlay Expressions")
+        desk.type(symbol)
+        desk.sees(symbol, kind="Edit", inside="Overlay Expression")
+        desk.press("Return")
+        desk.sees(f"{symbol} MAVG*", inside="Overlay Expressions")

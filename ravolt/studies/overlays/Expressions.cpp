@@ -3,11 +3,15 @@
 #include "ECommon/Globals.h"
 #include "client/include/Formula.h"
 #include "platform/core/include/Characters.h"
+#include "platform/core/include/Letters.h"
+#include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/TypedNumber.h"
+#include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LineListBox.h"
 #include "ravolt/base/ReadableColor.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/panes/DataPane.h"
@@ -22,6 +26,7 @@
 #include <algorithm>
 #include <climits>
 #include <map>
+#include <utility>
 
 namespace {
 using namespace study;
@@ -213,6 +218,8 @@ enum Control : UINT { kText = 1058, kNickname = 1914, kScaleMethod = 1918 };
 
 std::vector<std::string> ScaleMethods() { return {"Align Leftmost Bars", "Match Vertical Ranges", "No Adjustments"}; }
 
+std::string s_typedAhead; // on the list, which opens the form for it
+
 template <int type> class ExpressionRules : public StudyFormRules {
 public:
     using StudyFormRules::StudyFormRules;
@@ -222,6 +229,7 @@ public:
         m_proposed = MethodFor(text);
         m_mirrored = m_dialog.GetDlgItemText(kNickname);
         m_mirrors = m_mirrored == text || m_mirrored == NameOf(text);
+        if (!s_typedAhead.empty()) TakeTypedAhead();
     }
 
     void OnTyped(UINT control) override {
@@ -252,6 +260,18 @@ public:
     }
 
 private:
+    void TakeTypedAhead() {
+        const HWND field = m_dialog.GetDlgItem(kText)->m_hWnd;
+        PostFunction([field, letter = std::exchange(s_typedAhead, "")] { // the opening would mark it, and the next one replace it
+            auto* entry = dynamic_cast<CEdit*>(CWnd::FromWindowHandle(field));
+            if (!entry) return;
+            entry->SetSel(0, 0);
+            entry->ReplaceSel(letter);
+            const int end = int(entry->GetWindowText().size());
+            entry->SetSel(end, end);
+        });
+    }
+
     static std::string ExpressionIn(const std::string& typed) { // one line, without an interval: the chart has its own
         const std::string text = Trim(typed);
         std::string line = text.substr(0, text.find_first_of("\r\n\t"));
@@ -297,6 +317,14 @@ private:
     static std::vector<DlgRow> ChoiceRows(const Flavour& flavour) {
         if (!flavour.chartsMethod) return {};
         return {Group(flavour.listChoice), Choice(kScaleMethod, "", &Choices::chartsMethod, ScaleMethods())};
+    }
+    // Letters typed here are the next symbol. Of "AAPL" the first one would mean Add, and the others another stock.
+    BOOL PreTranslateMessage(MSG& message) override {
+        const bool isTyped = message.message == WM_CHAR && message.wParam > ' ';
+        if (!isTyped || !dynamic_cast<CLineListBox*>(FromWindowHandle(message.hwnd))) return StudyListDialog::PreTranslateMessage(message);
+        s_typedAhead = LetterOf(UINT(message.wParam));
+        SendMessage(WM_COMMAND, CLineListBox::kAdd);
+        return TRUE;
     }
     bool EditEntry(StudySettings& settings) override {
         const bool isNew = IsBlank(settings);
