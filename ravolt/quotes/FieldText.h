@@ -41,5 +41,5 @@ SortKey FieldSortKey(const LiveRow& row, FieldId field); // the value that is sh
 
 char GetSignChar(const std::string& number); // '+', '-' or 0
 std::string FormatThousands(double amount);  // -1,234.50
-std::string EditableText(const std::string& symbol, FieldId field, int64_t units,
-                         uint8_t priceType); // never abbreviated, as the target of an alert is typed
+// Never abbreviated, as the target of an alert is typed.
+std::string EditableText(const std::string& symbol, FieldId field, int64_t units, uint8_t priceType);

@@ -190,7 +190,8 @@ private:
         const LineNames names = NamesOf(GetPeriod(), line);
         std::string text = s.shortLabels ? names.brief : names.full;
         if (line == kPivot) text += Format("(%d)", s.formula);
-        if (s.labelPrices) text += " " + Trim(PriceDoubleToText(level, m_pane.GetVScale()->NotationOf(priceType))) + " ";
+        const uint8_t notation = m_pane.GetVScale()->NotationOf(priceType);
+        if (s.labelPrices) text += " " + Trim(m_pane.GetView().WithDecimals(PriceDoubleToText(level, notation), notation)) + " ";
         if (s.lines[line].showPercent) text += Format("(%.1f%%)", s.lines[line].percent);
         return text;
     }
