@@ -140,7 +140,7 @@ class Desk:
         os.close(its)
         with os.fdopen(ours) as display:
             self.environment["DISPLAY"] = ":" + display.readline().strip()
-        self.run("openbox")
+        self.window_manager = self.run("openbox")
         # At the screen's first key the window manager takes its own keys anew, and lets one through meanwhile. It does so before it shows a window.
         self.press("Shift_L")
 

@@ -174,15 +174,14 @@ void WindowPeer::MoveTo(const CRect& rect) {
 void WindowPeer::PlaceChanged() {
     if (destroying || !m_widget) return;
     int now = SW_SHOWNORMAL;
-    bool isLate = false;
     if (!parent && !m_framed && !DesktopFrame(m_widget).isNull()) {
         constexpr uint64_t kOpening = 500;  // ms
         if (!m_widget->isVisible()) return; // it counts once the window is seen
         m_framed = true;
-        isLate = TickCount64() - m_appeared > kOpening;
-        if (isLate) { // the user has pulled at its title, or a busy desktop has filled the screen with it
+        const bool isNormal = !m_widget->isMaximized() && !m_widget->isMinimized() && !m_widget->isFullScreen();
+        if (isNormal && TickCount64() - m_appeared > kOpening) { // the user has pulled at its title
             known = {known.TopLeft(), Place().Size()};
-        } else if (!m_widget->isMaximized() && !m_widget->isMinimized() && !m_widget->isFullScreen()) {
+        } else if (isNormal) {
             MoveTo(known); // the frame belongs to the place, so the client area is smaller now
             TellPlace(false, true);
             return;
@@ -205,7 +204,7 @@ void WindowPeer::PlaceChanged() {
         if (!Send(WM_SIZING, WPARAM(across + down), LPARAM(&wanted))) return;
         if (wanted != place) MoveTo(wanted), known = CRect(), place = wanted;
     }
-    const bool moved = place.TopLeft() != known.TopLeft(), sized = place.Size() != known.Size() || now != shown || isLate;
+    const bool moved = place.TopLeft() != known.TopLeft(), sized = place.Size() != known.Size() || now != shown;
     if (!moved && !sized) return;
     known = place;
     shown = now;
