@@ -86,8 +86,7 @@ void EOptionView::BindRowCommands() {
     const auto hasRow = [this] { return IsRowChosen() && CursorRow(); };
     const auto hasOption = [this] { return IsRowChosen() && CursorOption(); };
     const auto clickedField = [this] { return m_columns.FieldAt(m_clickedColumn); };
-    const auto commentColumn = [=, this] { // as in a quote sheet
-        if (IsCommentField(clickedField())) return m_clickedColumn;
+    const auto commentColumn = [this] {
         const std::vector<FieldId> fields = m_columns.Fields();
         return int(std::ranges::find_if(fields, IsCommentField) - fields.begin());
     };

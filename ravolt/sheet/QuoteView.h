@@ -129,7 +129,7 @@ private:
     int ChooseMeant();
     void GoOn(int line);
     std::string NameAtCursor() const; // its symbol, or a divider's text
-    int MeantCommentColumn() const;   // the clicked one, or else the first; -1: none
+    int FirstCommentColumn() const;
     const QuoteRecord* ChosenRow() const { return IsCursorPlaced() ? m_rows.At(CursorLine()) : nullptr; }
     bool MayDelete(); // the row under the cursor
     void StopSorting();

@@ -52,7 +52,7 @@ void EQuoteView::BindCommands() {
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
     Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote() || m_rows.At(CursorLine())->Kind() == QuoteRowKind::Divider; });
     Bind(ID_EDIT_POSITION, [this] { EditMeantPosition(); }, [=] { return meantQuote() && meantQuote()->MayEditPosition(); });
-    Bind(ID_EDIT_COMMENT, [this] { EditMeantComment(); }, [this] { return m_rows.At(MeantLine()) && MeantCommentColumn() >= 0; });
+    Bind(ID_EDIT_COMMENT, [this] { EditMeantComment(); }, [this] { return m_rows.At(MeantLine()) && FirstCommentColumn() >= 0; });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=] { return hasRow() && IsCommentField(clickedField()); });
     Bind(ID_ROW_ADD_ALERT, [=, this] { ChooseMeant(), AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [=] { return CanAddAlertForCell(meantQuote()); });
     Bind(ID_COLORS, [this] { OnColors(); });
@@ -212,7 +212,7 @@ void EQuoteView::EditMeantPosition() {
 
 void EQuoteView::EditMeantComment() {
     const int next = ChooseMeant();
-    BeginCommentEdit(MeantCommentColumn());
+    BeginCommentEdit(FirstCommentColumn());
     m_nextLine = next;
 }
 
@@ -251,8 +251,7 @@ void EQuoteView::InsertColumn(int column) {
     ChosenHasLeft(); // his next Delete may be meant for it
 }
 
-int EQuoteView::MeantCommentColumn() const {
-    if (IsCommentField(m_strip.FieldAt(m_clickedColumn))) return m_clickedColumn;
+int EQuoteView::FirstCommentColumn() const {
     for (int column = 0; column <= m_strip.LastUsed(); ++column)
         if (IsCommentField(m_strip.FieldAt(column))) return column;
     return -1;

@@ -207,11 +207,6 @@ TEST_F(Montage, SingleTakesCommentsPositionsAndATotalWhichANewChainKeeps) {
     Command(ID_EDIT_COMMENT);
     view->GetDlgItem(500)->SetWindowText("mine, all");
     view->GetDlgItem(500)->SendMessage(WM_KEYDOWN, VK_RETURN);
-    Pick(3, Field::Comment2);
-    Command(ID_EDIT_COMMENT);
-    view->GetDlgItem(500)->SetWindowText("later");
-    view->GetDlgItem(500)->SendMessage(WM_KEYDOWN, VK_RETURN);
-    EXPECT_EQ(view->CursorRow()->GetComment(Field::Comment2), "later") << "the clicked one";
     Command(ID_INSERT_TOTAL);
     Command(ID_INSERT_ROW);
     EXPECT_THAT(std::vector(Lines()), testing::IsSupersetOf({"Total", ""}));

@@ -221,17 +221,6 @@ TEST_F(Sheet, ConfirmingAnUnchangedSymbolKeepsItsRow) {
     EXPECT_EQ(Shown(*sheet, 0, Field::Comment), "mine");
 }
 
-TEST_F(Sheet, TheCommandWritesTheClickedCommentOrElseTheFirst) {
-    for (const auto& [clicked, written] : {std::pair(Field::Shares, Field::Comment), {Field::Comment3, Field::Comment3}}) {
-        Load(*sheet, {"IBM"});
-        drive::Mouse(*sheet, "click", sheet->CellRect(0, sheet->Columns().Find(clicked)).CenterPoint());
-        Command(ID_EDIT_COMMENT);
-        sheet->SetDlgItemText(500, "mine");
-        sheet->SendMessage(WM_KEYDOWN, VK_RETURN);
-        EXPECT_EQ(Shown(*sheet, 0, written), "mine");
-    }
-}
-
 TEST_F(Sheet, RowCommandsKeepOneTotal) {
     Load(*sheet, {"A", "B", "C"});
     sheet->SetCurrentRow(1, false);
