@@ -99,6 +99,7 @@ private:
     bool IsAtRest(const MSG& message) const; // a key there isn't meant for the box
     bool CopiesInView(const MSG& message);
     void NoteClick(const CWnd* target);
+    void MarkClicked(const CWnd* target);
     std::string IntervalText() const;
     static ExprLink::Wanted TakenBy(const std::vector<CView*>& views);
     bool RefusesTyped(bool isTyped);                  // and says why

@@ -242,6 +242,7 @@ bool ExpressionBar::TakesInput(const MSG& message) {
     constexpr UINT kPresses[] = {WM_KEYDOWN, WM_SYSKEYDOWN, WM_LBUTTONDOWN, WM_NCLBUTTONDOWN, WM_RBUTTONDOWN};
     if (std::ranges::find(kPresses, message.message) != std::end(kPresses)) m_frame.DropNote();
     if (message.message == WM_LBUTTONDOWN || message.message == WM_NCLBUTTONDOWN) NoteClick(CWnd::FromWindowHandle(message.hwnd));
+    if (message.message == WM_LBUTTONUP) MarkClicked(CWnd::FromWindowHandle(message.hwnd));
     return OpensList(message) || TabsBehindSymbol(message) || AddsAlert(message) || CopiesInView(message) || BeginsOnButton(message)
            || TakesCommaBack(message);
 }
@@ -394,7 +395,6 @@ void ExpressionBar::OnGiveUp() {
     if (!hadTyped) view->SendMessage(WM_KEYDOWN, VK_ESCAPE, 1); // he may have a drawing tool in hand
 }
 
-// Whoever clicks an interval or a symbol means to type another one. Only in a formula he may look for a place.
 void ExpressionBar::NoteClick(const CWnd* target) {
     m_returnTo = 0;
     if (!target || !m_wndExpressionBar.IsChild(target)) {
@@ -406,10 +406,20 @@ void ExpressionBar::NoteClick(const CWnd* target) {
         return;
     }
     if (!IsWriting()) Enter(Phase::Clicked);
-    const bool atInterval = IntervalBox()->IsChild(target);
-    if (!atInterval && (!SymbolBox()->IsChild(target) || IsFormula(SymbolBox()->GetWindowText().c_str()))) return;
+}
+
+// Whoever clicks an interval or a symbol means to type another one, and whoever pulls over a part of it another part. Only in a formula he
+// may look for a place.
+void ExpressionBar::MarkClicked(const CWnd* target) {
+    const bool atInterval = target && IntervalBox()->IsChild(target);
+    if (!atInterval && (!target || !SymbolBox()->IsChild(target) || IsFormula(SymbolBox()->GetWindowText().c_str()))) return;
     PostFunction([this, atInterval, frame = m_frame.m_hWnd] { // after the click's own work
-        if (IsWindow(frame)) atInterval ? SelectInterval() : SelectSymbol();
+        if (!IsWindow(frame)) return;
+        CComboBox& box = atInterval ? *IntervalBox() : *SymbolBox();
+        int from = 0, to = 0;
+        box.GetEditSel(from, to);
+        atInterval ? SelectInterval() : SelectSymbol();
+        if (from < to) box.SetEditSel(from, to);
     });
 }
 

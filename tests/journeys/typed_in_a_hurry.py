@@ -138,6 +138,14 @@ with Desk() as desk:
     desk.press("alt+Down", "Down", "Return")  # the list begins at what the box says
     desk.sees(kind="EChartView", inside="*:IBM,Q* --*")
 
+    # Whoever pulls over a part of the symbol types another part.
+    desk.type("XYZ,5\n")
+    desk.sees("*:XYZ,5 --*")
+    box = desk.field("Symbol:")
+    desk.drag((box.left + 150, box.middle[1]), (box.left + 42, box.middle[1]))
+    desk.type("ibm\n")
+    desk.sees("NYSE:IBM,5 --*")
+
     # Slips, and a stock that is called like an interval.
     for text, chart in (("30,\n", "*:IBM,30 --*"), ("M,\bSFT,15\n", "*MSFT,15 --*"), ("W,60\n", "*:W,60 --*")):
         desk.type(text)
