@@ -51,6 +51,10 @@ int CQuoteMgr::OnMessage(int kind, int sub, const char* text, int, const void* d
 
 void CQuoteMgr::OnConnected() {
     const int firstNewChain = m_chains.GetNextNumber(); // a host may ask as soon as it is told
+    {
+        const IAutoLock lock(&m_subscriptionLock);
+        m_contractNames.clear(); // another account's trades may be delayed, and then lie before what was reached
+    }
     ReportStatus(kStatusConnected, 0);
     if (!m_manager.GetConnectionProvider()) LogOn();
     if (m_manager.GetIntSettingOrZero(kSettingPingSymbol)) AskPingSymbol();
@@ -219,18 +223,34 @@ static bool IsTick(const FieldStore& record) {
     return std::ranges::any_of(kChanges, [&](IQuote::EFIELD change) { return record.IntOf(change) != 0; });
 }
 
+void CQuoteMgr::TickPlace::Advance(int32_t time) {
+    if (time > second) *this = {time};
+    ++count;
+}
+
+bool CQuoteMgr::BringsContract(const std::string& name, const std::string& contract) const {
+    const CInternalQuote* const quote = FindQuote(name);
+    char standsFor[64] = "";
+    return quote && quote->GetSubscriptionCount() > 0 && !quote->GetError()
+           && quote->GetString(IQuote::FIELD_SYMBOL, standsFor, sizeof standsFor - 1) && standsFor == contract;
+}
+
 // The feed may bring every trade of a contract by itself, for "ES 1!" and for "ES #F". The contract's own quote takes them under one of the
-// other names, for as long as somebody has subscribed to that and it stands for the contract.
-bool CQuoteMgr::ComesUnderOtherName(const std::string& contract, const std::string& name) {
-    const auto taken = m_takenNames.find(contract);
-    if (taken != m_takenNames.end() && taken->second != name) {
-        const CInternalQuote* const other = FindQuote(taken->second);
-        char standsFor[64] = "";
-        if (other && other->GetSubscriptionCount() > 0 && !other->GetError()
-            && other->GetString(IQuote::FIELD_SYMBOL, standsFor, sizeof standsFor - 1) && standsFor == contract)
-            return true;
+// other names, for as long as somebody has subscribed to that and it stands for the contract. When that name leaves, the others may still
+// have to bring what it has brought already.
+bool CQuoteMgr::IsRepeatedTick(const std::string& contract, const std::string& name, const FieldStore& record) {
+    if (name.empty() && !m_contractNames.contains(contract)) return false;
+    ContractNames& names = m_contractNames[contract];
+    if (names.taken.empty()) names.taken = name;
+    if (!IsTick(record)) return false; // images bring other names, too
+
+    TickPlace& place = names.heard[name];
+    place.Advance(record.IntOf(IQuote::FIELD_SECOND_TIME));
+    if (name != names.taken) {
+        if (BringsContract(names.taken, contract) || (place.second && place <= names.reached)) return true;
+        if (!name.empty()) names.taken = name;
     }
-    if (!name.empty()) m_takenNames[contract] = name;
+    names.reached = std::max(names.reached, place);
     return false;
 }
 
@@ -244,8 +264,8 @@ int CQuoteMgr::DeliverRecord(const std::string& symbol, UpdateKind kind, FieldSt
     bool taken;
     {
         const IAutoLock lock(&m_subscriptionLock);
-        const bool mayRepeat = !second.empty() || (!m_takenNames.empty() && IsTick(record)); // images bring other names, too
-        const bool repeats = mayRepeat && ComesUnderOtherName(symbol, second) && IsTick(record) && FindQuote(symbol);
+        const bool mayRepeat = !second.empty() || !m_contractNames.empty();
+        const bool repeats = mayRepeat && IsRepeatedTick(symbol, second, record) && FindQuote(symbol);
         taken = repeats || UpdateQuote(symbol, kind, record, createIfMissing);
         if (!second.empty()) taken = UpdateQuote(second, kind, copy, createIfMissing) || taken;
     }

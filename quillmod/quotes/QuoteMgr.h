@@ -61,10 +61,24 @@ private:
         void OnQuoteUpdate(IQuote*) override {}
     };
 
+    // All names of a contract bring the same ticks, one sooner than the other. They have no numbers, but a place within their second.
+    struct TickPlace {
+        void Advance(int32_t time); // a late one belongs to the second in which it comes
+        auto operator<=>(const TickPlace&) const = default;
+
+        int32_t second = 0, count = 0;
+    };
+    struct ContractNames {
+        std::string taken;                                // the other name under which the contract's quote takes the ticks
+        TickPlace reached;                                // by that quote
+        std::unordered_map<std::string, TickPlace> heard; // under each name; "" stands for the contract's own
+    };
+
     CInternalQuote* Subscribe(const char* symbol, IQuoteListener* listener, int deliverNow, bool snapshot);
     CInternalQuote* MakeQuote(const std::string& key, const std::string& request);
     void DropListener(CInternalQuote* quote, IQuoteListener* listener);
-    bool ComesUnderOtherName(const std::string& contract, const std::string& name);
+    bool BringsContract(const std::string& name, const std::string& contract) const;
+    bool IsRepeatedTick(const std::string& contract, const std::string& name, const FieldStore& record);
     bool UpdateQuote(const std::string& symbol, UpdateKind kind, FieldStore& record, bool createIfMissing);
     int HandleUnrequestedQuote(const std::string& symbol, const FieldStore& record);
     void NotifyQuoteError(const std::string& symbol, int code);
@@ -83,7 +97,7 @@ private:
     };
     std::unordered_map<std::string, std::unique_ptr<CInternalQuote>, KeyHash, std::equal_to<>> m_quotes;
     std::unordered_map<CInternalQuote*, std::unique_ptr<CInternalQuote>> m_leaving; // out of the map, until their deferred deletion
-    std::unordered_map<std::string, std::string> m_takenNames; // contract: the other name under which its quote takes the trades
+    std::unordered_map<std::string, ContractNames> m_contractNames;                 // of contracts that come under other names, too
     NoOpQuoteListener m_noOpListener;
     std::string m_pingSymbol;
     QuoteRecords m_records;

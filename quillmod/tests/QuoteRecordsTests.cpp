@@ -283,6 +283,31 @@ TEST_F(Records, AContractThatAlsoComesByItselfHearsEachTradeOnce) {
     EXPECT_THAT(log, ElementsAre("a ES Z6 update"));
 }
 
+TEST_F(Records, AContractHearsNoTradeAgainWhenOneOfItsOtherNamesLeaves) {
+    const auto heard = [&](const char* name, std::initializer_list<int> seconds) {
+        log.clear();
+        for (const int second : seconds) {
+            FakeRecords trade = FakeRecords().Char(1, 'H').Text(13, "ES Z6").Text(17, "B@@@@H").Time(15, kNoon + second).Double(19, 85);
+            if (*name) trade.Text(397, name);
+            Play(trade.End());
+        }
+        return std::ranges::count(log, "a ES Z6 update");
+    };
+    manager.SubscribeQuote("ES Z6", &a, 0);
+    for (const char* name : {"ES #F", "ES 1!"}) manager.SubscribeQuote(name, &b, 0);
+    EXPECT_EQ(heard("ES #F", {1, 2, 2}), 3);
+    manager.UnsubscribeQuote("ES #F", &b);
+    EXPECT_EQ(heard("ES 1!", {1, 2, 2}), 0);
+    EXPECT_EQ(heard("", {1, 2, 2, 2}), 1);
+    EXPECT_EQ(heard("ES 1!", {2, 3}), 1);
+    EXPECT_EQ(heard("", {3, 4}), 0);
+    EXPECT_EQ(heard("ES 1!", {4}), 1);
+
+    manager.UnsubscribeQuote("ES 1!", &b);
+    Connect(); // with an account whose trades are delayed
+    EXPECT_EQ(heard("ES 2!", {0}), 1);
+}
+
 TEST_F(Records, EachExchangeGetsAQuoteOfItsOwn) {
     // Exchange N has a trade; M has none, so the parent's doesn't count there. The count promises a third one.
     ByteWriter block;
