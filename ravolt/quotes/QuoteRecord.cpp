@@ -382,10 +382,11 @@ bool QuoteRecord::HasComments() const {
     return !std::ranges::all_of(m_comments, [](const std::string& comment) { return comment.empty(); });
 }
 
+// Of several lots, the figures tell which one it is.
 std::string QuoteRecord::NameEntries() const {
     if (!HasEntries() || m_kind == QuoteRowKind::Divider) return ""; // whose comment is its text
     const char* what = !m_position.IsHeld() ? "the comments on " : HasComments() ? "the position and comments of " : "the position in ";
-    return what + (IsQuote() ? GetExpr() : Label());
+    return what + (IsQuote() ? GetExpr() : Label()) + (m_position.IsHeld() ? " (" + PositionText() + ")" : "");
 }
 
 void QuoteRecord::CopyEntries(const QuoteRecord& from) {

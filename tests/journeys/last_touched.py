@@ -133,7 +133,7 @@ with Desk() as desk:
     desk.press("Escape")
     desk.gets_keys("Ravolt *")
     desk.press("Delete")
-    desk.answer("*position in *IBM[?]", "n")
+    desk.answer("*position in *IBM (300 shares*", "n")
 
     # One stock with its position after the other.
     desk.click("Watch List")

@@ -330,7 +330,7 @@ TEST_F(Montage, ASymbolTypedOverAHeldOptionAsksFirst) {
     EXPECT_EQ(view->CursorLine(), 0) << "the next try would replace another row";
     EXPECT_THAT(question, testing::StartsWith("Take the position in O:X 12L47.5 over to ES H3C50?"));
     EXPECT_EQ(retype("", IDNO), "O:X 12L47.5 8");
-    EXPECT_EQ(question, "Delete the position in O:X 12L47.5?");
+    EXPECT_EQ(question, "Delete the position in O:X 12L47.5 (8 shares at 2)?");
     EXPECT_EQ(retype("O:X 12L48", IDYES), "O:X 12L48 8");
 }
 

@@ -418,7 +418,7 @@ TEST_F(Sheet, WhatTheUserHasEnteredOutlivesItsSymbolAndItsList) {
     EXPECT_THAT(boxes, ElementsAre(testing::StartsWith("Take the position in NYSE:F over to FORD?")));
     EXPECT_EQ(Labels(*sheet)[0] + shares(0) + Shown(*sheet, 0, Field::Comment), "FORD100mine");
     retype("");
-    EXPECT_EQ(boxes.back(), "Delete the position and comments of FORD?");
+    EXPECT_EQ(boxes.back(), "Delete the position and comments of FORD (100 shares at 1.00)?");
 
     const std::string exported = WriteSymbolList(sheet->Rows(), SymbolList::WithTotals);
     sheet->ImportSymbolFile(Write("own.sym", "Total\n" + exported), SymbolList::WithTotals);
