@@ -9,6 +9,8 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/quotes/LastDay.h"
 
+#include <algorithm>
+
 namespace {
 
 enum Image { kPendingImage, kSymbolImage, kTriggeredImage };
@@ -87,9 +89,11 @@ bool AlarmTree::IsInSight(HTREEITEM item) const {
 
 bool AlarmTree::HasJustTyped() const { return m_symbolEntered && TickCount64() - m_symbolEntered < kSettledPause; }
 
+// Others, such as Ctrl+A behind a typed symbol, choose nothing here.
 void AlarmTree::OnKeyDown(UINT key, UINT repeat, UINT flags) {
+    constexpr UINT kChoosing[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_HOME, VK_END, VK_PRIOR, VK_NEXT};
     m_seen.clear();
-    if (key != VK_DELETE) NoteTouch();
+    if (std::ranges::find(kChoosing, key) != std::end(kChoosing)) NoteTouch();
     CTreeCtrl::OnKeyDown(key, repeat, flags);
 }
 

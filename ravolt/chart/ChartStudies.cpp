@@ -123,11 +123,10 @@ void ChartStudies::RemoveActivePane() {
 void ChartStudies::RemoveAllStudies() {
     const HWND self = m_view.m_hWnd;
     const auto losesLines = [this](const auto& pane) { return pane != m_view.m_arrPanes[0] && pane->Lines().HasLines(); };
-    if (std::ranges::any_of(m_view.m_arrPanes, losesLines)) {
-        const int answer =
-            AfxMessageBox("Remove all studies, and the lines and notes in their panes?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
-        if (answer != IDYES || !CWnd::FromWindowHandle(self)) return;
-    }
+    const std::string lines = std::ranges::any_of(m_view.m_arrPanes, losesLines) ? ", and the lines and notes in their panes" : "";
+    if (!HasStudies()) return;
+    const int answer = AfxMessageBox("Remove all studies" + lines + "?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
+    if (answer != IDYES || !CWnd::FromWindowHandle(self)) return;
     m_view.RemoveStudyPanes(true);
     if (CDataPane* price = m_view.GetPricePane()) OnStudiesChanged(*price);
 }

@@ -37,6 +37,15 @@ std::string SheetRows::NameEntries() const {
     return positions && comments ? "positions and comments" : positions ? "positions" : comments ? "comments" : "";
 }
 
+int SheetRows::CountUnstored() const {
+    return int(std::ranges::count_if(m_rows, [](const Row& row) { return row && row->IsQuote() && !row->m_isStored; }));
+}
+
+void SheetRows::NoteStored() const {
+    for (const Row& row : m_rows)
+        if (row) row->m_isStored = true;
+}
+
 SheetRows::Row SheetRows::Make(const std::string& text) {
     constexpr size_t kWordLength = sizeof kDividerWord - 1;
     if (text.empty()) return nullptr;
@@ -96,6 +105,7 @@ void SheetRows::Assign(std::vector<Row> rows) {
     m_rows.clear();
     m_hasTotal = false;
     Insert(0, std::move(rows));
+    NoteStored();
 }
 
 void SheetRows::KeepPositions(std::span<const Row> rows) const {

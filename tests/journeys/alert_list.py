@@ -50,6 +50,18 @@ with Desk() as desk:
     desk.sees("*MSFT,5 --*")
     desk.gets_keys("Alerts*")  # where the next arrow and Delete are meant for
 
+    # Behind an alert for a typed symbol he hasn't turned back to the list, where another line is chosen by now.
+    desk.click("Last >= 903.00*", inside="Alerts*")
+    desk.type("MSFT\n")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *:MSFT")
+    desk.type("904\n")
+    desk.sees("Last >= 904.00*", inside="Alerts*")
+    desk.gets_keys("Alerts*")
+    desk.press("Delete")
+    desk.answer("Delete this alert[?]*", "n")
+    desk.sees("Last >= 904.00*", inside="Alerts*")
+
     # Enter twice behind a symbol is one. Behind an arrow it opens the chosen alert.
     desk.click("Last >= 903.00*", inside="Alerts*")
     desk.type("IBM\n\n10\n")

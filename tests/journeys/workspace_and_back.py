@@ -27,3 +27,24 @@ with Desk() as desk:
     desk.until(lambda: desk.find(desk.market.last("BUSY"), inside=CHART), "the last price")
     desk.menu("File", "New", "Workspace")
     desk.until(lambda: not desk.windows(), "an empty workspace, without a question")
+
+    # A list that he has typed would be gone with its sheet, until it is stored.
+    desk.menu("File", "New", "Quote Sheet")
+    sheet = desk.sees("Quote", kind="AfxFrameOrView42")
+    desk.click((sheet.left + 200, sheet.top + 14))
+    desk.type("XYZ\nIBM\nMSFT\nABC\nGE\n")
+    desk.press("ctrl+F4")
+    desk.answer("This quote sheet holds 5 symbols that aren't saved. Close it?", "n")
+    desk.press("ctrl+s")
+    desk.gets_keys("Save*")
+    desk.type("lists\n")
+    desk.sees("*'Lists'*")
+    desk.press("ctrl+F4")
+    desk.until(lambda: not desk.windows(), "no sheet, without a question")
+
+    # A workspace that is renamed remains one.
+    desk.menu("File", "Open Workspace...")
+    desk.click("Welcome*.rvw")
+    desk.press("F2")
+    desk.type("charts\n")
+    desk.sees("charts.rvw", kind="cell")

@@ -10,11 +10,13 @@
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QFileDialog>
+#include <QFileSystemModel>
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QMimeDatabase>
 #include <QStandardPaths>
+#include <QTimer>
 #include <QTreeView>
 #include <QUrl>
 
@@ -108,6 +110,13 @@ struct FileDialogWindow : QFileDialog {
             constexpr int kWidest = 200;
             places->setMinimumWidth(std::min(places->sizeHintForColumn(0) + 2 * places->frameWidth(), kWidest));
         }
+        if (auto* files = findChild<QFileSystemModel*>()) {
+            connect(files, &QFileSystemModel::fileRenamed, this, [=, this](const QString& folder, const QString& old, const QString& name) {
+                const QString ending = u'.' + old.section(u'.', -1), path = folder + u'/' + name;
+                if (IsOffered(ending) && !IsOffered(u'.' + name.section(u'.', -1)) && QFileInfo(path).isFile())
+                    QTimer::singleShot(0, files, [=] { files->setData(files->index(path), name + ending); }); // else no list would show it
+            });
+        }
         connect(this, &QFileDialog::filterSelected, this, [this](const QString& filter) {
             m_dialog.m_filterIndex = int(nameFilters().indexOf(filter)) + 1;
             FollowType(filter);
@@ -144,15 +153,17 @@ struct FileDialogWindow : QFileDialog {
         const QString path = QString::fromStdString(NativePath(FromQt(directory().filePath(name))));
         return QFileInfo(path).isFile() ? path : QString();
     }
+    bool IsOffered(const QString& ending) const {
+        const QString offered = nameFilters().join(u' ') + QStringLiteral("*.") + defaultSuffix();
+        return offered.contains(u'*' + ending, Qt::CaseInsensitive);
+    }
     // The toolkit adds the extension to names without a dot only, and also to those of files that have none.
     void FitExtension() {
         QLineEdit* const field = NameField();
         if (!field) return;
         const QString name = field->text().trimmed(), ending = name.section(u'.', -1);
         if (name != field->text()) field->setText(name);
-        const QString offered = nameFilters().join(u' ') + QStringLiteral("*.") + defaultSuffix();
-        const bool isOffered = offered.contains(QStringLiteral("*.") + ending, Qt::CaseInsensitive);
-        const bool hasOwn = !ending.isEmpty() && (isOffered || !QMimeDatabase().suffixForFileName(name).isEmpty());
+        const bool hasOwn = !ending.isEmpty() && (IsOffered(u'.' + ending) || !QMimeDatabase().suffixForFileName(name).isEmpty());
         const QString whole =
             defaultSuffix().isEmpty() ? name : name + (ending.isEmpty() ? QString() : QStringLiteral(".")) + defaultSuffix();
         if (m_dialog.m_open) {
