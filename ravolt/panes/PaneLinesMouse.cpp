@@ -95,12 +95,21 @@ bool PaneLines::DeleteSelectedLine() {
     return true;
 }
 
+// A clone leaves the mouse, which would take it back.
 bool PaneLines::OnKey(UINT key) {
-    if (!m_pSelLine || m_drag || !Axes().IsReady() || !IsInSight(*m_pSelLine)) return false;
+    const bool isCarried = m_drag && m_drag->GetKind() == LineDrag::kCarrying;
+    CLine* line = isCarried ? m_pNewLine.get() : m_drag ? nullptr : m_pSelLine;
+    if (!line || !Axes().IsReady() || !IsInSight(*line)) return false;
     bool taken = false;
-    Change(*m_pSelLine, [&] { taken = m_pSelLine->OnArrowKey(*m_axes, key); });
-    if (taken) Frame().MarkWorkspaceDirty();
-    return taken;
+    Change(*line, [&] { taken = line->OnArrowKey(*m_axes, key); });
+    if (!taken) return false;
+    Frame().MarkWorkspaceDirty();
+    if (isCarried) {
+        KeepNewLine();
+        m_hitLine = s_drawnLine;
+        SelectHitLine();
+    }
+    return true;
 }
 
 // ---- Buttons and moves

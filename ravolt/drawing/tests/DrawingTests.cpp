@@ -462,6 +462,16 @@ TEST_F(Drawings, ArrowKeysMoveTheSelectedLineByCents) {
     view->SendMessage(WM_KEYDOWN, VK_DOWN);
     view->SendMessage(WM_KEYDOWN, VK_LEFT);
     EXPECT_EQ(At(Line().GetPoint(0)), (BarAndPrice{bar - 1, 10.98}));
+
+    // A clone too, which then stays there.
+    Lines().HitSelectedLine();
+    Command(ID_HIT_LINE_CLONE);
+    for (int i = 0; i < 2; ++i) view->SendMessage(WM_KEYDOWN, VK_DOWN);
+    MoveNow({300, 100});
+    ASSERT_EQ(Count(), 2u);
+    EXPECT_EQ(At(Line(0).GetPoint(0)), (BarAndPrice{bar - 1, 10.98}));
+    EXPECT_EQ(At(Line(1).GetPoint(0)), (BarAndPrice{bar - 1, 10.96}));
+    EXPECT_EQ(Lines().GetSelectedLine(), &Line(1));
 }
 
 TEST_F(Drawings, ArrowKeysKeepTheSlopeOfALineOnACurrency) {
