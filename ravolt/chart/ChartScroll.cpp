@@ -13,7 +13,8 @@
 struct ChartScroll::Goal {
     uint32_t time = 0; // none
     Position position = kCenter;
-    bool isDate = false; // the user's
+    bool isDate = false;   // the user's
+    bool isNewest = false; // of each chart, rather than the time: one that trades less lies behind the others
 };
 ChartScroll::Goal ChartScroll::s_shared;
 
@@ -49,9 +50,11 @@ void ChartScroll::ScrollPrice(int percent) {
     price->GetVScale()->ScrollPercent(percent);
 }
 
+int32_t ChartScroll::ToNewest() const { return Prefs().m_nBlankBars - m_chart.m_pHScale->GetBarOffset(); }
+
 void ChartScroll::ScrollToNewest() {
     if (!m_chart.m_pHScale) return;
-    m_chart.ScrollBars(Prefs().m_nBlankBars - m_chart.m_pHScale->GetBarOffset());
+    m_chart.ScrollBars(ToNewest());
     m_chart.RefreshPanes(true);
     Frame().MarkWorkspaceDirty();
 }
@@ -85,6 +88,10 @@ bool ChartScroll::ScrollTo(const Goal& goal) {
     const TRecordSet* set = m_chart.GetMainRecordSet();
     int32_t first = 0, last = 0;
     if (!set || !set->GetRecRange(&first, &last)) return false;
+    if (goal.isNewest) {
+        if (const int32_t records = ToNewest()) m_chart.ScrollAndRefresh(records);
+        return true;
+    }
     const int32_t anchor = goal.position == kLeft ? first : goal.position == kRight ? last : m_chart.MiddleIndex();
     const bool isIntraday = set->GetIntervalDWord() < ETime::kDaily; // whose times are the user's: his day begins at his midnight
     const int32_t index = IndexOfTime(goal.isDate && isIntraday ? FromDisplayTime(goal.time).GetValue() : goal.time);
@@ -120,7 +127,7 @@ void ChartScroll::BroadcastTime(int32_t record) {
     uint32_t time = 0;
     if (!set || record == kNoRecord || !set->GetETime(record, TRecordSet::OpenTime, &time) || time == kBeforeAll || time == kAfterAll)
         return;
-    s_shared = {time};
+    s_shared = {.time = time, .isNewest = record - m_chart.MiddleIndex() == ToNewest()};
     Frame().SendMessageToAllViews(WM_SYNC_TIME);
 }
 

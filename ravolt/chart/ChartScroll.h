@@ -1,5 +1,5 @@
 // How a chart moves through time and prices, by itself or together with others: those with time synchronisation have the same time in their
-// middle. Owned by the chart's window.
+// middle, or their newest bars at the right. Owned by the chart's window.
 #pragma once
 #include "platform/core/include/Types.h"
 
@@ -29,6 +29,7 @@ private:
     struct Goal;
     static Goal s_shared; // of those with time synchronisation
     bool ScrollTo(const Goal& goal);
+    int32_t ToNewest() const;                 // records to scroll
     int32_t IndexOfTime(uint32_t time) const; // the next record when there is none of that time
 
     ChartHost& m_chart;

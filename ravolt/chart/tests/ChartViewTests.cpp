@@ -232,6 +232,28 @@ TEST(ChartWindow, ScrollsByWheelAndKeys) {
     }
 }
 
+TEST(ChartWindow, ScrollsWithOthersThroughTimesAndToItsOwnNewestBar) {
+    ChartWindow quiet, busy;
+    for (ChartWindow* chart : {&quiet, &busy}) {
+        chart->Show();
+        (*chart)->m_scroll.SetTimeSync(true);
+    }
+    busy.records.Add(ScriptedRecords::Bars(1)); // the other one's is still to come
+    const int32_t newest = quiet.LastRecord();
+    ASSERT_EQ(busy.LastRecord(), newest + 1);
+    const struct {
+        UINT key;
+        int32_t quiet, busy;
+    } kSteps[] = {{VK_HOME, 0, 1},  {VK_LEFT, -1, -1}, {VK_LEFT, -2, -2}, {VK_RIGHT, -1, -1},
+                  {VK_RIGHT, 0, 1}, {VK_RIGHT, 1, 1},  {VK_HOME, 0, 1}};
+    for (const auto& step : kSteps) {
+        quiet->SendMessage(WM_KEYDOWN, step.key);
+        for (ChartWindow* chart : {&quiet, &busy}) (*chart)->SendMessage(WM_SYNC_TIME); // as the frame hands it on
+        EXPECT_EQ(quiet.LastRecord() - newest, step.quiet) << step.key;
+        EXPECT_EQ(busy.LastRecord() - newest, step.busy) << step.key;
+    }
+}
+
 TEST(ChartWindow, CommandsTurnTheirSettingsOnAndOff) {
     ChartWindow chart;
     chart.Show(50);
