@@ -191,14 +191,16 @@ void CHeaderView::ToggleFlags() {
     ApplyToSelection(SetCommand(HeadlineField::Flagged, !flagged));
 }
 
-// The row at the place of the first deleted one takes over, else the one above it. Nothing brings them back, so a whole page of them may
-// have been chosen by mistake.
+// The row at the place of the first deleted one takes over, else the one above it. Nothing brings them back, and a whole page of them may
+// have been chosen by mistake, or one that a new headline has just pushed under the hand.
 void CHeaderView::DeleteSelection() {
     constexpr int kMany = 20;
     const int count = m_table.GetSelectedCount();
     const HWND self = m_hWnd;
-    if (count > kMany
-        && MessageBox(Format("Delete %d headlines from all lists?", count), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES)
+    const std::string question = count > 1 ? Format("Delete %d headlines from all lists?", count)
+                                           : Format("Delete this headline from all lists?\n%s",
+                                                    m_table.Rows().Text(m_table.GetNextItem(-1, LVNI_SELECTED), HeadlineField::Headline));
+    if ((count > kMany || m_table.IsChoiceInDoubt()) && MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES)
         return;
     if (!FromWindowHandle(self)) return; // its list was closed meanwhile
     const int first = m_table.GetNextItem(-1, LVNI_SELECTED);

@@ -2,6 +2,7 @@
 
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/LookColors.h"
 
@@ -54,7 +55,32 @@ void CHeadlineTable::SetRows(HeadlineRows rows, Successor successor) {
     if (shrinks || selection != oldSelection || focus != oldFocus) SetSelection(selection, focus);
     if (top != oldTop) SetTopIndex(top);
     Invalidate();
+
+    if (successor == Successor::SameRow) { // by the user's own command, who knows
+        m_rowsMoved = 0;
+    } else if (std::vector<int32_t> seen = InSight(before, oldTop); seen != InSight(m_rows, GetTopIndex())) {
+        m_seen = std::move(seen);
+        m_rowsMoved = TickCount64();
+        m_mouseAtMove = GetCursorPos();
+    }
 }
+
+std::vector<int32_t> CHeadlineTable::InSight(const HeadlineRows& rows, int top) const {
+    return rows.IdsOf({{top, top + GetCountPerPage()}});
+}
+
+// A new headline pushes the others down. A hand that was on its way to one, or rested on it, means that one wherever it is now.
+int CHeadlineTable::TakePress(int row) {
+    constexpr uint64_t kAtRest = 300, kDoubt = 1000; // ms
+    const uint64_t since = TickCount64() - m_rowsMoved;
+    const bool hasSeen = GetCursorPos() == m_mouseAtMove ? since >= kAtRest : !WasHandOnItsWay(m_rowsMoved);
+    const auto place = size_t(row - GetTopIndex());
+    const int before = hasSeen || place >= m_seen.size() ? -1 : m_rows.RowOf(m_seen[place]), meant = before < 0 ? row : before;
+    m_doubtful = since < kDoubt ? m_rows.IdAt(meant) : kNoHeadline;
+    return meant;
+}
+
+bool CHeadlineTable::IsChoiceInDoubt() const { return m_doubtful != kNoHeadline && m_rows.IdAt(FocusedRow()) == m_doubtful; }
 
 void CHeadlineTable::SelectOnly(int row) { SetSelection({{row, row}}, row); }
 

@@ -19,7 +19,8 @@ public:
     void SetRows(HeadlineRows rows, Successor successor);
     const HeadlineRows& Rows() const { return m_rows; }
     int FocusedRow() const { return GetNextItem(-1, LVNI_FOCUSED); }
-    void SelectOnly(int row); // -1: none
+    void SelectOnly(int row);     // -1: none
+    bool IsChoiceInDoubt() const; // the rows had just moved as it was clicked
 
     const ColumnTable& Columns() const { return m_columns; }
     ColumnTable AllColumns();
@@ -34,6 +35,7 @@ public:
     bool IsHotTracking() const { return m_hotTracking; }
 
 private:
+    int TakePress(int row) override;
     BOOL DrawItem(DRAWITEMSTRUCT& item) override;
     BOOL MeasureItem(MEASUREITEMSTRUCT& item) override;
     void OnMouseMove(UINT flags, CPoint point) override;
@@ -44,6 +46,7 @@ private:
     BOOL OnNotifyNotice(UINT id, NMHDR& notice, LRESULT& result) override;
 
     int RowAfterChange(const HeadlineRows& before, int row) const;
+    std::vector<int32_t> InSight(const HeadlineRows& rows, int top) const;
     std::string CellText(const HeadlineRecord& record, HeadlineField field);
     CFont& FontOf(bool unread, bool hot) { return m_fonts[unread][hot]; }
     int BoldWidth(const std::string& text);
@@ -56,6 +59,10 @@ private:
 
     const CGlimberDocument* m_document = nullptr;
     HeadlineRows m_rows;
+    std::vector<int32_t> m_seen; // the headlines in sight before the rows last moved by themselves
+    uint64_t m_rowsMoved = 0;    // tick count
+    CPoint m_mouseAtMove;
+    int32_t m_doubtful = kNoHeadline; // clicked right behind that
     ColumnTable m_columns;
     std::vector<HeadlineField> m_drawnFields;
     CFont m_fonts[2][2];

@@ -80,6 +80,28 @@ TEST_F(HeaderView, NothingMovesWhenHeadlinesComeIntoAScrolledList) {
     EXPECT_EQ(list.Selected(), selected);
 }
 
+TEST_F(HeaderView, AClickRightBehindANewHeadlineMeansTheRowThatStoodThere) {
+    const ListWindow list = ListOf({"a", "b", "c", "d"});
+    Send({"new"});
+    ASSERT_TRUE(list.SoonHas(5));
+    list.Mouse("double", 1);
+    EXPECT_THAT(list.Selected(), ElementsAre("b"));
+    ASSERT_EQ(app->Documents().AllDocuments().size(), 2u);
+    EXPECT_EQ(app->Documents().AllDocuments()[1]->GetTitle(), "b");
+
+    list.document.Frame()->ActivateFrame();
+    std::string told;
+    drive::OnNextMessageBox(IDNO, &told);
+    GiveCommand(ID_DELETE_HEADLINES);
+    EXPECT_EQ(told, "Delete this headline from all lists?\nb");
+    EXPECT_THAT(list.Listed(), ElementsAre("new", "a", "b", "c", "d"));
+
+    PumpFor(1000);
+    list.Mouse("click", 1);
+    GiveCommand(ID_DELETE_HEADLINES);
+    EXPECT_THAT(list.Listed(), ElementsAre("new", "b", "c", "d"));
+}
+
 TEST_F(HeaderView, AHeadlineDeletedElsewhereAddsNothingToTheSelection) {
     const ListWindow list = ListOf({"a", "b", "c", "d"});
     list.table.SetSelection({{0, 0}, {2, 2}}, 2);

@@ -80,7 +80,19 @@ protected:
         const QRect cells = QTreeView::visualRegionForSelection(selection).boundingRect();
         return cells.isEmpty() ? QRegion() : QRegion(0, cells.top(), viewport()->width(), cells.height());
     }
+    // The toolkit gets the whole click, up to its release and a second press, on the row that is meant.
+    void GoToMeantRow(QMouseEvent& event) {
+        if (event.type() == QEvent::MouseButtonPress) {
+            const QModelIndex hit = indexAt(event.pos());
+            const int meant = hit.isValid() ? static_cast<CListCtrl&>(m_peer.Wnd()).TakePress(hit.row()) : -1;
+            m_toMeant = m_peer.rows.Has(meant) ? (meant - hit.row()) * visualRect(hit).height() : 0;
+        }
+        event.setLocalPos(event.localPos() + QPointF(0, m_toMeant));
+    }
     bool viewportEvent(QEvent* event) override {
+        constexpr QEvent::Type kOfClick[] = {QEvent::MouseButtonPress, QEvent::MouseMove, QEvent::MouseButtonRelease,
+                                             QEvent::MouseButtonDblClick};
+        if (std::ranges::find(kOfClick, event->type()) != std::end(kOfClick)) GoToMeantRow(static_cast<QMouseEvent&>(*event));
         if (event->type() == QEvent::ToolTip) {
             auto* help = static_cast<QHelpEvent*>(event);
             if (m_peer.ShowTip(help->pos(), help->globalPos())) return true;
@@ -102,6 +114,7 @@ protected:
 
 private:
     ListCtrlPeer& m_peer;
+    int m_toMeant = 0; // pixels from the last press down to the row that it means
 };
 
 } // namespace

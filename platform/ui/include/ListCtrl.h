@@ -98,6 +98,8 @@ public:
     void SetEmptyText(const std::string& text); // shown while there are no rows
     void SetRowCursor(const CCursor* cursor);   // the pointer above the rows; null: the arrow
 
+    virtual int TakePress(int row) { return row; } // of the mouse. Where rows move by themselves, it may mean the one that stood there
+
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
 };
