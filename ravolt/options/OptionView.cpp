@@ -30,6 +30,8 @@ constexpr auto kSlice = 4ms; // for opening rows, and again for analytics, in on
 // The first quotes of a chain come to the screen sooner than the user's interval would bring them.
 constexpr int kLoadingMs = 3000, kLoadingUpdateMs = 50;
 
+enum SymbolStatus { kKnown = 0, kLookingUp = 1, kNotFound = 2 };
+
 // A new montage begins with the font and grid that any montage had last.
 static struct {
     std::optional<LOGFONT> font;
@@ -133,11 +135,20 @@ void EOptionView::ChangeSymbol(const std::string& text) {
     const bool isTop = Frame().IsTopView(this);
     if (!isTop && underlying.empty() && IsFormula(typed.c_str())) return; // it has no options, and he looks at another window
     const bool isInChain = isTop && !underlying.empty() && IsSameSymbol(underlying, m_chain.Underlying().GetOpenedExpr());
-    if (isInChain || m_link.Wants(false, false, isTop).symbol) ChangeUnderlying(symbol); // a locked one keeps only its underlying
+    if (!isInChain && !m_link.Wants(false, false, isTop).symbol) return; // a locked one keeps only its underlying
+    const std::string before = UnderlyingStatus() == kKnown ? m_chain.Underlying().GetOpenedExpr() : m_underlyingBefore;
+    ChangeUnderlying(symbol);
+    if (!isTop) m_underlyingBefore = before;
+}
+
+int EOptionView::UnderlyingStatus() const {
+    const LiveRow& underlying = m_chain.Underlying();
+    return underlying.GetSet() ? underlying.GetSet()->GetSymbolStatus() : kLookingUp;
 }
 
 void EOptionView::ChangeUnderlying(const std::string& text) {
     EndEdit();
+    m_underlyingBefore.clear();
     m_nextUnderlying = IsRowInUse() ? text : ""; // what he enters in a row's dialog is still to be stored there
     if (IsRowInUse()) return;
     const std::string typed = Trim(SymbolPart(text)), underlying = UnderlyingOf(typed);
@@ -165,13 +176,12 @@ void EOptionView::ChangeUnderlying(const std::string& text) {
 void EOptionView::RequestChain() { m_chain.ChangeUnderlying(m_chain.Underlying().GetOpenedExpr(), m_settings); }
 
 void EOptionView::UpdateTitle() {
-    constexpr int kNotFound = 2;
     constexpr char kNotFoundText[] = "(Not Found!)";
     const LiveRow& underlying = m_chain.Underlying();
     if (!GetDocument() || underlying.GetExpr().empty()) return;
     std::string text = Frame().FormatChildWindowTitle(underlying.GetTitle(), underlying.GetExpr(), "", "");
-    const bool unknown = underlying.GetSet() && underlying.GetSet()->GetSymbolStatus() == kNotFound;
-    if (unknown && text.find(kNotFoundText) == std::string::npos) text += Format(" %s", kNotFoundText); // some formats leave the title out
+    if (UnderlyingStatus() == kNotFound && text.find(kNotFoundText) == std::string::npos)
+        text += Format(" %s", kNotFoundText); // some formats leave the title out
     text += " (Calculations by Vantriq)";
     if (text != GetDocument()->GetTitle()) GetDocument()->SetTitle(text);
 }
@@ -425,6 +435,10 @@ void EOptionView::RefreshFields(const LiveRow& row, const FieldChangeSet& fields
 
 void EOptionView::OnSecond() {
     if (!m_nextUnderlying.empty()) ChangeUnderlying(std::string(m_nextUnderlying));
+    if (const int status = UnderlyingStatus(); status == kKnown)
+        m_underlyingBefore.clear();
+    else if (status == kNotFound && !m_underlyingBefore.empty())
+        ChangeUnderlying(std::string(m_underlyingBefore));
     UpdateTitle();
     if (m_chain.Records().FollowDay()) RefreshLines();
     m_pane->ExpireFlashes();

@@ -65,6 +65,9 @@ with Desk() as desk:
     desk.sees("*:IBM -- *Vantriq*")
     desk.type("XYZ\n")
     desk.sees("*:XYZ -- *Vantriq*")
+    desk.type("ZZ$$9\n")
+    desk.answer("ZZ$$9*not found.", "Return")
+    desk.sees("*:XYZ -- *Vantriq*")  # it stays with its stock, as the chart does
     desk.press("ctrl+Tab")
     desk.until(has_entries, "what he entered, in front again")
 
