@@ -20,7 +20,7 @@ void CDataExchange::Fail(const std::string& message) {
     if (failed) return;
     failed = true;
     const HWND dialog = m_dialog.m_hWnd;
-    if (!message.empty()) ShowNotice(message); // he may be typing the next entry already
+    if (!message.empty()) ShowRefusal(message); // he may be typing the next entry already
     if (!CWnd::FromWindowHandle(dialog)) return;
     CWnd* control = m_dialog.GetDlgItem(m_lastControl);
     if (!control) return;

@@ -81,10 +81,14 @@ QString WithoutLongMiddle(const QString& text) {
     return text.size() <= kLongest ? text : text.left(kLongest - kEnd) + QStringLiteral(" ... ") + text.right(kEnd);
 }
 
+enum class Cause { Command, Entry, Unasked };
+
 // Keeps a box open under fingers that mean another window: a bare letter presses a button, as Enter does.
 class TypedOn : public QObject {
 public:
-    explicit TypedOn(bool unasked) : m_unasked(unasked), m_keys(unasked ? AnswerKeys::kReading : AnswerKeys::kUsualWord) {}
+    explicit TypedOn(Cause cause)
+        : m_isNotice(cause != Cause::Command), m_keys(m_isNotice ? AnswerKeys::kReading : AnswerKeys::kUsualWord,
+                                                      cause == Cause::Entry ? AnswerKeys::kGlance : AnswerKeys::kReading) {}
 
 private:
     bool eventFilter(QObject* to, QEvent* event) override {
@@ -92,12 +96,12 @@ private:
         if (event->type() == QEvent::WindowActivate) m_keys.GotKeys();
         if (event->type() != QEvent::KeyPress || m_answers) return false;
         const auto& key = static_cast<const QKeyEvent&>(*event);
-        if (key.key() == Qt::Key_Escape && !m_unasked) return false; // loses nothing
+        if (key.key() == Qt::Key_Escape && !m_isNotice) return false; // loses nothing
         const QString text = key.text();
         const bool isLetter = !(key.modifiers() & Qt::AltModifier) && !text.isEmpty() && text.front().isPrint() && !text.front().isSpace();
         const AnswerKeys::Verdict verdict = m_keys.Judge(isLetter ? text.front().unicode() : u'\0');
         if (verdict == AnswerKeys::kAnswers) return false;
-        if (verdict == AnswerKeys::kTyped || m_unasked)
+        if (verdict == AnswerKeys::kTyped || m_isNotice)
             m_alone.stop();
         else if (!m_alone.isActive())
             Answer(*to, key);
@@ -118,13 +122,13 @@ private:
         m_alone.setSingleShot(true);
         m_alone.start(AnswerKeys::kAlone);
     }
-    const bool m_unasked;
+    const bool m_isNotice;
     bool m_answers = false;
     AnswerKeys m_keys;
     QTimer m_alone;
 };
 
-int ShowBox(const std::string& text, UINT type, const std::string& caption, bool unasked = false) {
+int ShowBox(const std::string& text, UINT type, const std::string& caption, Cause cause = Cause::Command) {
     const auto buttons = ButtonsOf(type);
     const size_t standard = std::min<size_t>(type >> 8 & 15, buttons.size() - 1);
     int answer = buttons[standard].answer;
@@ -146,8 +150,8 @@ int ShowBox(const std::string& text, UINT type, const std::string& caption, bool
     for (size_t i = 0; i < buttons.size(); ++i)
         if (buttons[i].answer == IDCANCEL) box.setEscapeButton(made[i]);
     KeepShortLinesWhole(box);
-    TypedOn typedOn(unasked);
-    if (unasked || buttons.size() > 1) { // what its user has caused, and has one answer, may go
+    TypedOn typedOn(cause);
+    if (cause != Cause::Command || buttons.size() > 1) { // what its user has caused, and has one answer, may go
         box.installEventFilter(&typedOn);
         for (QWidget* child : box.findChildren<QWidget*>()) child->installEventFilter(&typedOn); // a click on the text takes the keys
     }
@@ -181,4 +185,5 @@ void StartMessageBoxes() {
     SetScreenServices({Show, [](UINT) { QApplication::beep(); }, ListDisplays});
 }
 
-void ShowNotice(const std::string& text, const std::string& caption) { ShowBox(text, MB_ICONEXCLAMATION, caption, true); }
+void ShowNotice(const std::string& text, const std::string& caption) { ShowBox(text, MB_ICONEXCLAMATION, caption, Cause::Unasked); }
+void ShowRefusal(const std::string& text) { ShowBox(text, MB_ICONEXCLAMATION, "", Cause::Entry); }

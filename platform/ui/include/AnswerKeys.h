@@ -5,10 +5,11 @@
 class AnswerKeys {
 public:
     static constexpr uint64_t kReading = 1000;  // ms; nobody reads a question and answers it in less
+    static constexpr uint64_t kGlance = 500;    // at the answer to his own Enter, for which he waits
     static constexpr uint64_t kUsualWord = 500; // between two letters, or the last one and Enter
     static constexpr int kAlone = 350;          // behind a letter; then no word follows
 
-    explicit AnswerKeys(uint64_t inWord = kUsualWord) : m_inWord(inWord) {}
+    explicit AnswerKeys(uint64_t inWord = kUsualWord, uint64_t reading = kReading) : m_inWord(inWord), m_reading(reading) {}
 
     enum Verdict {
         kTyped,   // meant for another window, as is a letter that still waits
@@ -19,8 +20,8 @@ public:
     void Shown() {
         if (!m_read) GotKeys();
     }
-    void GotKeys() { m_read = TickCount64() + kReading; } // perhaps from another window, which hid it
-    Verdict Judge(char16_t letter) {                      // 0: another key
+    void GotKeys() { m_read = TickCount64() + m_reading; } // perhaps from another window, which hid it
+    Verdict Judge(char16_t letter) {                       // 0: another key
         const uint64_t now = TickCount64();
         const bool isInWord = now < m_lastLetter + m_inWord && letter != m_letter; // the same one again only insists
         if (letter) {
@@ -32,7 +33,7 @@ public:
     }
 
 private:
-    const uint64_t m_inWord;
+    const uint64_t m_inWord, m_reading;
     uint64_t m_read = 0; // 0: nobody has seen the question yet
     uint64_t m_lastLetter = 0;
     char16_t m_letter = 0;

@@ -3,3 +3,4 @@
 #include <string>
 
 void ShowNotice(const std::string& text, const std::string& caption = "");
+void ShowRefusal(const std::string& text); // of what he has just entered: a lone Enter closes it sooner

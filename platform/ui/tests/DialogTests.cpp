@@ -9,6 +9,7 @@
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
+#include "platform/ui/include/Notice.h"
 #include "platform/ui/include/WinApp.h"
 #include "tests/support/Pump.h"
 
@@ -399,6 +400,11 @@ TEST_F(Dialogs, MessageBoxesBlockNoMore) {
     EXPECT_TRUE(other.IsWindowEnabled());
 }
 
+static void PressKey(int key) {
+    QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, QString(QChar(key)));
+    QApplication::sendEvent(QApplication::focusWidget(), &event);
+}
+
 // They open under fingers that are typing the next symbol, and a bare letter presses a button.
 TEST_F(Dialogs, MessageBoxesTakeNoKeysThatWereTypedBeforeTheyWereSeen) {
     SetMessageBoxHook({});
@@ -406,19 +412,15 @@ TEST_F(Dialogs, MessageBoxesTakeNoKeysThatWereTypedBeforeTheyWereSeen) {
     UINT timer = SetThreadTimer(5, [&] {
         auto* box = qobject_cast<QMessageBox*>(QApplication::activeWindow());
         if (!box) return;
-        const auto press = [](int key) {
-            QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, QString(QChar(key)));
-            QApplication::sendEvent(QApplication::focusWidget(), &event);
-        };
-        if (typed++ < 4) return press("NVDA"[typed - 1]);
+        if (typed++ < 4) return PressKey("NVDA"[typed - 1]);
         KillThreadTimer(timer);
         PumpFor(2000, [] { return false; });
         for (const char* word : {"YUM", "UNH"}) { // nor any from a word, however long it has been read
-            for (const char* letter = word; *letter; ++letter) press(*letter);
-            press(Qt::Key_Return);
+            for (const char* letter = word; *letter; ++letter) PressKey(*letter);
+            PressKey(Qt::Key_Return);
             PumpFor(600, [] { return false; });
         }
-        press('Y');
+        PressKey('Y');
         bool lingers = false; // pressed, while the next letters come
         PumpFor(2000, [&] {
             lingers |= std::ranges::any_of(box->buttons(), &QAbstractButton::isDown);
@@ -428,6 +430,28 @@ TEST_F(Dialogs, MessageBoxesTakeNoKeysThatWereTypedBeforeTheyWereSeen) {
     });
     EXPECT_EQ(AfxMessageBox("Save it?", MB_YESNOCANCEL), IDYES);
     EXPECT_EQ(typed, 5);
+}
+
+// He waits for it, but may also be typing the next entry.
+TEST_F(Dialogs, ARefusedEntrysMessageIsClosedByALoneEnterSoon) {
+    SetMessageBoxHook({});
+    for (const bool isAlone : {true, false}) {
+        UINT timer = SetThreadTimer(5, [&] {
+            auto* box = qobject_cast<QMessageBox*>(QApplication::activeWindow());
+            if (!box) return;
+            KillThreadTimer(timer);
+            const auto closes = [&] {
+                PressKey(Qt::Key_Return);
+                return PumpFor(200, [&] { return !box->isVisible(); });
+            };
+            EXPECT_FALSE(closes()) << "nobody has seen it yet";
+            PumpFor(400, [] { return false; });
+            if (!isAlone) PressKey('6');
+            EXPECT_EQ(closes(), isAlone);
+            if (box->isVisible()) box->buttons().back()->click();
+        });
+        ShowRefusal("Enter an integer between 1 and 12.");
+    }
 }
 
 TEST_F(Dialogs, MessageBoxesKeepTheLinesOfTheirText) {
