@@ -142,6 +142,13 @@ int GridView::MeantLine(CPoint point) const {
     return line;
 }
 
+bool GridView::HasJustCome(int line) const {
+    constexpr uint64_t kDecision = 1200; // ms, from the look at a row to the end of the click on it
+    const size_t place = size_t(line - m_topLine);
+    const void* before = place < m_rowsBeforeMove.size() ? m_rowsBeforeMove[place] : nullptr;
+    return before && before != RowOnLine(line) && TickCount64() - m_rowsMoved < kDecision;
+}
+
 void GridView::DragHeader(int x) {
     HeaderDrag& drag = *m_headerDrag;
     if (drag.givenUp) return;
@@ -264,6 +271,7 @@ void GridView::DragLine(int line) {
 // A hasty click ends a little further on in its line.
 bool GridView::EndPress(int line, CPoint end) {
     if (end.y < LinesTop() || !GetClientRect().PtInRect(end) || LineAt(end.y) != line) return false;
+    m_rowJustCome = HasJustCome(line) ? RowOnLine(line) : nullptr;
     OnLineClick(m_clickedLine = line, m_columns.ColumnAt(end.x));
     return true;
 }

@@ -275,9 +275,11 @@ bool GridView::AgreesToLose(const std::string& what) {
 bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries) {
     if (!IsCursorInSight()) return RevealCursor(m_cursorLine), false; // he hasn't chosen it anew by that
     if (m_columns.LastUsed() < 0) return false;                       // the row can't be seen
-    const bool isNamed = m_cursorIsLatest && AreSymbolsInSight();
+    const bool hasJustCome = m_rowJustCome && m_rowJustCome == RowOnLine(m_cursorLine);
+    const bool isNamed = m_cursorIsLatest && AreSymbolsInSight() && !hasJustCome;
     if (!entries.empty() || !(isNamed || symbol.empty())) {
         if (!AgreesToLose(entries.empty() ? symbol : "this row, with " + entries)) return false;
+        m_rowJustCome = nullptr;
         SetCursorLine(m_cursorLine); // the bar follows the rows again, and the next ones go without a question
     }
     m_hasComeUp = true;

@@ -124,7 +124,7 @@ protected:
     virtual AlarmPreset SymbolAtCursor() const { return {}; }
     virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; } // beside the rows
     // Before that symbol's row is deleted; one out of sight is only shown. Asks when `entries` go with it, when the expression bar names
-    // another symbol, which the user may mean, and where he can't see whose row it is.
+    // another symbol, which the user may mean, where he can't see whose row it is, and when it came under the mouse just before his click.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries);
     bool AgreesToLose(const std::string& what); // "the position in IBM"
     // Since he last worked with the rows, the user has pressed something outside this window, or his mouse has gone to what Delete would
@@ -246,6 +246,7 @@ private:
     bool InHeader(CPoint point) const { return point.y >= m_gridTop && point.y < LinesTop(); }
     std::vector<const void*> RowsInSight() const;
     int MeantLine(CPoint point) const;
+    bool HasJustCome(int line) const; // in the place of another row, which a click there may mean
     void DragHeader(int x);
     void MoveDraggedTo(int target);
     void GiveUpHeaderDrag();
@@ -289,6 +290,7 @@ private:
     uint64_t m_pointerMoved = 0;               // tick count
     std::vector<const void*> m_rowsBeforeMove; // that were in sight
     uint64_t m_rowsMoved = 0;                  // tick count
+    const void* m_rowJustCome = nullptr;       // to its line when he clicked on it; only compared
     int m_hoveredColumn = -1, m_draggedLine = -1, m_dropLine = -1;
     int m_clickedTitle = -1, m_titleRelease = 0; // who has just sorted by it or changed it means the row with his next key
     std::optional<CPoint> m_menuPlace;           // where the mouse left a title's menu

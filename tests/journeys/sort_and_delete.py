@@ -1,4 +1,6 @@
 """Delete takes the chosen symbol, wherever the sheet has sorted it to since."""
+import time
+
 from desk import Desk
 
 with Desk(speed=60) as desk:  # so that prices pass each other within seconds
@@ -8,8 +10,13 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
         return [text.text for text in sorted(texts, key=lambda text: text.top) if text.left == left]
 
     def choose(line):
-        """The rows may have changed places under the pointer, so the bar tells which one he has got."""
-        desk.click(symbols()[line], inside="Watch List*")
+        """One that has just come to its line would be asked for. It may change places now, too, so the bar tells which one he has got."""
+        def rests():
+            symbol = symbols()[line]
+            time.sleep(1.3)
+            return symbols()[line] == symbol and symbol
+
+        desk.click(desk.sees(desk.until(rests, "a row at rest"), inside="Watch List*"))
         return desk.until(lambda: {desk.field("Symbol:").text}.intersection(symbols()), "the symbol of the row that was clicked").pop()
 
     desk.click("Net%", inside="Watch List*")

@@ -207,6 +207,28 @@ TEST_F(LiveSheet, AClickMeansTheRowThatStoodThereAsTheHandSetOut) {
     }
 }
 
+TEST_F(LiveSheet, DeleteAsksForARowThatCameUnderTheMouseJustBeforeTheClick) {
+    Load(*sheet, {"XYZ", "IBM", "MSFT", "ABC", "Total"});
+    sheet->SetOrder({.sorted = true, .ascending = false, .field = Snap::TradeTime});
+    ASSERT_TRUE(PumpFor(20000, [&] { return sheet->IsCursorPlaced(); }));
+    const auto deletes = [&](int line) {
+        const LPARAM place = MAKELONG(50, sheet->CellRect(line, 0).CenterPoint().y);
+        const std::string aimedAt = Labels(*sheet)[2];
+        sheet->SendMessage(WM_MOUSEMOVE, 0, place);
+        EXPECT_TRUE(PumpFor(60000, [&] { return Labels(*sheet)[2] != aimedAt; }));
+        PumpFor(400, [] { return false; }); // by then a click means what stands there
+        live.boxes.clear();
+        for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) sheet->SendMessage(message, 0, place);
+        const size_t before = Labels(*sheet).size();
+        sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
+        return Labels(*sheet).size() < before;
+    };
+    EXPECT_FALSE(deletes(2));
+    EXPECT_THAT(live.boxes, ElementsAre(testing::EndsWith(Labels(*sheet)[2] + "?")));
+    EXPECT_TRUE(deletes(4)) << "the total has stood still";
+    EXPECT_THAT(live.boxes, ElementsAre());
+}
+
 TEST_F(LiveSheet, KeepsItselfSortedAndLosesNothingWhileMinimized) {
     std::vector<std::string> lines{"Total"};
     for (int i = 0; i < 200; ++i) lines.push_back(Format("Q%c%c", 'A' + i / 20, 'A' + i % 20));
