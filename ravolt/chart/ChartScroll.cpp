@@ -15,6 +15,7 @@ struct ChartScroll::Goal {
     Position position = kCenter;
     bool isDate = false;   // the user's
     bool isNewest = false; // of each chart, rather than the time: one that trades less lies behind the others
+    int32_t beyond = 0;    // records from there into the room for drawings
 };
 ChartScroll::Goal ChartScroll::s_shared;
 
@@ -89,7 +90,7 @@ bool ChartScroll::ScrollTo(const Goal& goal) {
     int32_t first = 0, last = 0;
     if (!set || !set->GetRecRange(&first, &last)) return false;
     if (goal.isNewest) {
-        if (const int32_t records = ToNewest()) m_chart.ScrollAndRefresh(records);
+        if (const int32_t records = ToNewest() + goal.beyond) m_chart.ScrollAndRefresh(records);
         return true;
     }
     const int32_t anchor = goal.position == kLeft ? first : goal.position == kRight ? last : m_chart.MiddleIndex();
@@ -127,7 +128,10 @@ void ChartScroll::BroadcastTime(int32_t record) {
     uint32_t time = 0;
     if (!set || record == kNoRecord || !set->GetETime(record, TRecordSet::OpenTime, &time) || time == kBeforeAll || time == kAfterAll)
         return;
-    s_shared = {.time = time, .isNewest = record - m_chart.MiddleIndex() == ToNewest()};
+    // Among older bars a chart with more room than the one that was scrolled may stand beyond its newest bar already.
+    const int32_t moved = record - m_chart.MiddleIndex(), beyond = moved - ToNewest();
+    const bool isNewest = !beyond || (beyond > 0 && (s_shared.isNewest || moved > 0));
+    s_shared = {.time = time, .isNewest = isNewest, .beyond = isNewest && s_shared.isNewest ? beyond : 0};
     Frame().SendMessageToAllViews(WM_SYNC_TIME);
 }
 

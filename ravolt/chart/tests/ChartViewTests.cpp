@@ -244,8 +244,8 @@ TEST(ChartWindow, ScrollsWithOthersThroughTimesAndToItsOwnNewestBar) {
     const struct {
         UINT key;
         int32_t quiet, busy;
-    } kSteps[] = {{VK_HOME, 0, 1},  {VK_LEFT, -1, -1}, {VK_LEFT, -2, -2}, {VK_RIGHT, -1, -1},
-                  {VK_RIGHT, 0, 1}, {VK_RIGHT, 1, 1},  {VK_HOME, 0, 1}};
+    } kSteps[] = {{VK_HOME, 0, 1},  {VK_LEFT, -1, -1}, {VK_LEFT, -2, -2}, {VK_RIGHT, -1, -1}, {VK_RIGHT, 0, 1},
+                  {VK_RIGHT, 1, 2}, {VK_LEFT, 0, 1},   {VK_RIGHT, 1, 2},  {VK_HOME, 0, 1}};
     for (const auto& step : kSteps) {
         quiet->SendMessage(WM_KEYDOWN, step.key);
         for (ChartWindow* chart : {&quiet, &busy}) (*chart)->SendMessage(WM_SYNC_TIME); // as the frame hands it on
