@@ -494,7 +494,7 @@ void CDlgAlarmManual::OnGoThere() {
 
 bool CDlgAlarmManual::IsModified() const {
     const Values &now = m_values, &before = m_atOpening;
-    for (const auto text : {&Values::symbol, &Values::field, &Values::target, &Values::sound, &Values::memo})
+    for (const auto text : {&Values::symbol, &Values::field, &Values::target, &Values::comment, &Values::sound, &Values::memo})
         if (CompareNoCase(now.*text, before.*text) != 0) return true;
     return std::tie(now.direction, now.showDialog, now.playSound, now.sendEmail)
            != std::tie(before.direction, before.showDialog, before.playSound, before.sendEmail);

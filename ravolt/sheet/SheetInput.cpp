@@ -229,7 +229,8 @@ void EQuoteView::PasteComment(const std::string& text) {
     const RowHold hold(*this);
     const QuoteRecord* row = m_rows.At(CursorLine());
     const std::string old = row->GetComment(m_editedField);
-    const bool mayGo = old.empty() || old == text || AgreesToLose("the comment on " + NameAtCursor());
+    const std::string question = Format("Replace the comment on %s?\n\nNow: %s\nThen: %s", NameAtCursor(), old, text);
+    const bool mayGo = old.empty() || old == text || MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
     if (mayGo && m_rows.At(CursorLine()) == row) OnTyped(std::string(WholeLetters(text, kMostTyped)));
 }
 

@@ -112,9 +112,7 @@ struct FileDialogWindow : QFileDialog {
         }
         if (auto* files = findChild<QFileSystemModel*>()) {
             connect(files, &QFileSystemModel::fileRenamed, this, [=, this](const QString& folder, const QString& old, const QString& name) {
-                const QString ending = u'.' + old.section(u'.', -1), path = folder + u'/' + name;
-                if (IsOffered(ending) && !IsOffered(u'.' + name.section(u'.', -1)) && QFileInfo(path).isFile())
-                    QTimer::singleShot(0, files, [=] { files->setData(files->index(path), name + ending); }); // else no list would show it
+                QTimer::singleShot(0, files, [=, this] { KeepEnding(*files, folder + u'/', old, name); });
             });
         }
         connect(this, &QFileDialog::filterSelected, this, [this](const QString& filter) {
@@ -152,6 +150,14 @@ struct FileDialogWindow : QFileDialog {
     QString Existing(const QString& name) const {
         const QString path = QString::fromStdString(NativePath(FromQt(directory().filePath(name))));
         return QFileInfo(path).isFile() ? path : QString();
+    }
+    // No list would show a file without it.
+    void KeepEnding(QFileSystemModel& files, const QString& folder, const QString& old, const QString& name) {
+        const QString ending = u'.' + old.section(u'.', -1), whole = name + ending;
+        if (!IsOffered(ending) || IsOffered(u'.' + name.section(u'.', -1)) || !QFileInfo(folder + name).isFile()) return;
+        const bool isTaken = QFileInfo::exists(folder + whole);
+        files.setData(files.index(folder + name), isTaken ? old : whole);
+        if (isTaken) AfxMessageBox(FromQt(whole) + " already exists.", MB_ICONEXCLAMATION);
     }
     bool IsOffered(const QString& ending) const {
         const QString offered = nameFilters().join(u' ') + QStringLiteral("*.") + defaultSuffix();
