@@ -4,6 +4,7 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/ListBox.h"
+#include "platform/ui/include/MessageBoxHook.h"
 #include "platform/ui/include/PropertySheet.h"
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
@@ -119,6 +120,14 @@ struct StudyCommands : testing::Test {
         return PumpFor(10000, [&] { return chart->m_expression.Notice().empty() && chart->GetMainRecordSet(); });
     }
     void Command(UINT id) { chart->SendMessage(WM_COMMAND, id); }
+    void CommandAndYes(UINT id) {
+        SetMessageBoxHook([](const std::string& text, UINT, int& answer) {
+            answer = IDYES;
+            return text == "Remove all studies?";
+        });
+        Command(id);
+        SetMessageBoxHook({});
+    }
     CurveStudy* Find(int type) const {
         for (const auto& pane : chart->m_arrPanes)
             if (CStudy* study = pane->Studies().FindStudy(type)) return static_cast<CurveStudy*>(study);
@@ -152,7 +161,7 @@ struct StudyCommands : testing::Test {
     void SaveAndLoadLayout() {
         const std::string path = TempFolder() + "layout";
         ASSERT_TRUE(SaveStream(path, "The layout", [&](StreamData& out) { chart->m_files.SaveLayout(out, true); }));
-        Command(ID_STUDIES_REMOVE_ALL);
+        CommandAndYes(ID_STUDIES_REMOVE_ALL);
         StreamData in;
         ASSERT_TRUE(!chart->m_arrPanes[0]->Studies().List().size() && in.Open(path, false) && chart->m_files.LoadLayout(in));
     }
@@ -479,7 +488,7 @@ TEST_F(StudyCommands, EditStudiesDropsWhatGoesWithAPane) {
         EXPECT_TRUE(PumpFor(5000, [&] { return list.GetCount() == 1; }));
         dialog.SendMessage(WM_COMMAND, kRemoveAll);
     });
-    Command(ID_STUDIES_EDIT);
+    CommandAndYes(ID_STUDIES_EDIT);
     EXPECT_TRUE(chart->m_arrPanes.size() == 1 && !Find(kMovingAverageStudy));
 }
 
