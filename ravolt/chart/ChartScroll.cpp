@@ -130,7 +130,7 @@ void ChartScroll::BroadcastTime(int32_t record) {
         return;
     // Among older bars a chart with more room than the one that was scrolled may stand beyond its newest bar already.
     const int32_t moved = record - m_chart.MiddleIndex(), beyond = moved - ToNewest();
-    const bool isNewest = !beyond || (beyond > 0 && (s_shared.isNewest || moved > 0));
+    const bool isNewest = !beyond || (beyond > 0 && (s_shared.isNewest || moved >= 0)); // 0: it was pulled there
     s_shared = {.time = time, .isNewest = isNewest, .beyond = isNewest && s_shared.isNewest ? beyond : 0};
     Frame().SendMessageToAllViews(WM_SYNC_TIME);
 }

@@ -252,6 +252,13 @@ TEST(ChartWindow, ScrollsWithOthersThroughTimesAndToItsOwnNewestBar) {
         EXPECT_EQ(quiet.LastRecord() - newest, step.quiet) << step.key;
         EXPECT_EQ(busy.LastRecord() - newest, step.busy) << step.key;
     }
+
+    quiet->SendMessage(WM_KEYDOWN, VK_LEFT);
+    quiet->SendMessage(WM_KEYDOWN, VK_LEFT);
+    quiet->ScrollBars(5); // pulled beyond it
+    quiet->BroadcastTime(quiet->MiddleIndex());
+    for (ChartWindow* chart : {&quiet, &busy}) (*chart)->SendMessage(WM_SYNC_TIME);
+    EXPECT_EQ(std::pair(quiet.LastRecord(), busy.LastRecord()), std::pair(newest, newest + 1));
 }
 
 TEST(ChartWindow, CommandsTurnTheirSettingsOnAndOff) {
