@@ -2,7 +2,6 @@
 
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
-#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/LookColors.h"
 
@@ -57,11 +56,9 @@ void CHeadlineTable::SetRows(HeadlineRows rows, Successor successor) {
     Invalidate();
 
     if (successor == Successor::SameRow) { // by the user's own command, who knows
-        m_rowsMoved = 0;
+        m_seen = {};
     } else if (std::vector<int32_t> seen = InSight(before, oldTop); seen != InSight(m_rows, GetTopIndex())) {
-        m_seen = std::move(seen);
-        m_rowsMoved = TickCount64();
-        m_mouseAtMove = GetCursorPos();
+        m_seen.Keep(std::move(seen));
     }
 }
 
@@ -71,12 +68,10 @@ std::vector<int32_t> CHeadlineTable::InSight(const HeadlineRows& rows, int top) 
 
 // A new headline pushes the others down. A hand that was on its way to one, or rested on it, means that one wherever it is now.
 int CHeadlineTable::TakePress(int row) {
-    constexpr uint64_t kAtRest = 300, kDoubt = 1000; // ms
-    const uint64_t since = TickCount64() - m_rowsMoved;
-    const bool hasSeen = GetCursorPos() == m_mouseAtMove ? since >= kAtRest : !WasHandOnItsWay(m_rowsMoved);
+    const std::vector<int32_t>* seen = m_seen.MeantByClick();
     const auto place = size_t(row - GetTopIndex());
-    const int before = hasSeen || place >= m_seen.size() ? -1 : m_rows.RowOf(m_seen[place]), meant = before < 0 ? row : before;
-    m_doubtful = since < kDoubt ? m_rows.IdAt(meant) : kNoHeadline;
+    const int before = seen && place < seen->size() ? m_rows.RowOf((*seen)[place]) : -1, meant = before < 0 ? row : before;
+    m_doubtful = m_seen.HaveJustMoved() ? m_rows.IdAt(meant) : kNoHeadline;
     return meant;
 }
 

@@ -6,6 +6,7 @@
 #include "brimlet/list/ColumnTable.h"
 #include "brimlet/list/HeadlineRows.h"
 #include "brimlet/list/ListOptions.h"
+#include "platform/ui/include/RowsBeforeMove.h"
 
 class CHeadlineTable : public CListCtrl {
 public:
@@ -59,10 +60,8 @@ private:
 
     const CGlimberDocument* m_document = nullptr;
     HeadlineRows m_rows;
-    std::vector<int32_t> m_seen; // the headlines in sight before the rows last moved by themselves
-    uint64_t m_rowsMoved = 0;    // tick count
-    CPoint m_mouseAtMove;
-    int32_t m_doubtful = kNoHeadline; // clicked right behind that
+    RowsBeforeMove<int32_t> m_seen;   // headlines
+    int32_t m_doubtful = kNoHeadline; // clicked as they had just moved
     ColumnTable m_columns;
     std::vector<HeadlineField> m_drawnFields;
     CFont m_fonts[2][2];

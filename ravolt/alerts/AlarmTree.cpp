@@ -92,14 +92,14 @@ bool AlarmTree::HasJustTyped() const { return m_symbolEntered && TickCount64() -
 // Others, such as Ctrl+A behind a typed symbol, choose nothing here.
 void AlarmTree::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     constexpr UINT kChoosing[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_HOME, VK_END, VK_PRIOR, VK_NEXT};
-    m_seen.clear();
+    m_seen.Forget();
     if (std::ranges::find(kChoosing, key) != std::end(kChoosing)) NoteTouch();
     CTreeCtrl::OnKeyDown(key, repeat, flags);
 }
 
 // He has moved the rows himself, and clicks what stands there now.
 BOOL AlarmTree::OnMouseWheel(UINT flags, short delta, CPoint screen) {
-    m_seen.clear();
+    m_seen.Forget();
     return CTreeCtrl::OnMouseWheel(flags, delta, screen);
 }
 
@@ -191,11 +191,8 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
                                              && shown->second.node.over == alarm->m_isOver)
         return;
     const bool isExpected = IsExpected(id);
-    if (++m_changesInTurn == 1) KeepSeen();
-    if (isExpected) {
-        m_seen.clear();
-        m_moved = 0;
-    }
+    if (++m_changesInTurn == 1) m_seen.Keep(RowsInSight());
+    if (isExpected) m_seen = {};
     if (m_changesInTurn > kMostSingleChanges) return;
     const HTREEITEM aimedAt = RowThatStays(ItemOf(id));
     CRect place;
@@ -211,7 +208,7 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
     if (before) Remove(before.mapped()); // last, so that the choice goes from the old line to the new one, and the list stays where it is
     if (aimedAt) ScrollTo(aimedAt, place.top);
     // At the list's end others come down under the mouse, also behind what he has done himself.
-    if (CRect now; GetItemRect(aimedAt, now, FALSE) && now.top != place.top) m_moved = TickCount64();
+    if (CRect now; GetItemRect(aimedAt, now, FALSE) && now.top != place.top) m_seen.NoteMove();
 }
 
 // What the user has just done himself he has seen, and clicks what stands there now. Not so when one fires, or when the quote of one that
@@ -223,36 +220,29 @@ bool AlarmTree::IsExpected(AlarmId id) const {
     return isSet && (HasTurnedElsewhere() || m_touch.Time() <= LastAlarmAnswer());
 }
 
-// How long after the rows have moved a click means what stood there before: a hand on its way, and one that rests on its row and presses.
-// One that sets out later has seen it, and follows its row.
-bool AlarmTree::Seen::IsAimedAt() const {
-    constexpr uint64_t kAtRest = 1000; // ms
-    return GetCursorPos() == mouse ? TickCount64() - until < kAtRest : WasHandOnItsWay(until);
-}
-
 AlarmTree::NodeKey AlarmTree::NodeOf(HTREEITEM item) const {
     if (!GetParentItem(item)) return {nullptr, item == m_triggeredRoot, false};
     return m_items.at(AlarmOf(IsSymbol(item) ? GetChildItem(item) : item)).node;
 }
 
-// A short list can't scroll along as its rows move. What a click then means is what stood there.
-void AlarmTree::KeepSeen() {
-    std::erase_if(m_seen, [](const Seen& seen) { return !seen.IsAimedAt(); });
-    Seen& seen = m_seen.emplace_back(m_moved = TickCount64(), GetCursorPos());
+std::vector<AlarmTree::SeenRow> AlarmTree::RowsInSight() const {
+    std::vector<SeenRow> rows;
     const CRect view = GetClientRect();
     CRect row;
     for (CPoint at{view.Width() / 2, 0}; at.y < view.bottom; at.y = row.bottom) {
         const HTREEITEM item = HitTest(at);
-        if (!item || !GetItemRect(item, row, FALSE) || row.bottom <= at.y) return;
-        seen.rows.emplace_back(row.bottom, AlarmOf(item), NodeOf(item));
+        if (!item || !GetItemRect(item, row, FALSE) || row.bottom <= at.y) break;
+        rows.emplace_back(row.bottom, AlarmOf(item), NodeOf(item));
     }
+    return rows;
 }
 
+// A short list can't scroll along as its rows move. What a click then means is what stood there.
 HTREEITEM AlarmTree::MeantBy(CPoint client) const {
-    const auto seen = std::ranges::find_if(m_seen, &Seen::IsAimedAt);
-    if (seen == m_seen.end()) return HitTest(client);
-    const auto row = std::ranges::upper_bound(seen->rows, client.y, {}, &SeenRow::bottom);
-    if (row == seen->rows.end()) return nullptr;
+    const std::vector<SeenRow>* seen = m_seen.MeantByClick();
+    if (!seen) return HitTest(client);
+    const auto row = std::ranges::upper_bound(*seen, client.y, {}, &SeenRow::bottom);
+    if (row == seen->end()) return nullptr;
     if (row->alarm) return ItemOf(row->alarm);
     const auto node = m_nodes.find(row->node);
     // Its last alert has fired: the next key would mean what was chosen before.
@@ -260,10 +250,9 @@ HTREEITEM AlarmTree::MeantBy(CPoint client) const {
 }
 
 HTREEITEM AlarmTree::Press(CPoint client) {
-    constexpr uint64_t kDoubt = 1000; // ms
     NoteTouch();
     m_toSelect = 0; // he has chosen since
-    m_isInDoubt = TickCount64() - m_moved < kDoubt;
+    m_isInDoubt = m_seen.HaveJustMoved();
     return MeantBy(client);
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 #include "platform/ui/include/ListCtrl.h"
 #include "platform/ui/include/Pictures.h"
+#include "platform/ui/include/RowsBeforeMove.h"
 #include "ravolt/alerts/AlarmManager.h"
 #include "ravolt/base/LastTouch.h"
 
@@ -53,12 +54,6 @@ private:
         AlarmId alarm; // 0 for a node
         NodeKey node;
     };
-    struct Seen {
-        uint64_t until; // when the rows moved
-        CPoint mouse;   // then, on the screen
-        std::vector<SeenRow> rows;
-        bool IsAimedAt() const;
-    };
 
     void OnAlarmChanged(AlarmId id) override;
     void OnTitleChanged(const CAlarmSymbol& symbol) override;
@@ -72,7 +67,7 @@ private:
     HTREEITEM RowThatStays(HTREEITEM leaving) const;
     bool IsExpected(AlarmId id) const;
     NodeKey NodeOf(HTREEITEM item) const;
-    void KeepSeen();
+    std::vector<SeenRow> RowsInSight() const;
     AlarmId Remaining(HTREEITEM chosen) const;
 
     CAlarmManager& m_manager;
@@ -83,8 +78,7 @@ private:
     int m_changesInTurn = 0;
     AlarmId m_toSelect = 0; // at the turn's end, since that lays the whole tree out
     AlarmId m_moving = 0;
-    std::vector<Seen> m_seen; // the oldest first
-    uint64_t m_moved = 0;     // when the rows last did, and not by what he has done
+    RowsBeforeMove<SeenRow, 1000> m_seen;
     bool m_isInDoubt = false;
     LastTouch m_touch;
     AlarmId m_clicked = 0;

@@ -1,6 +1,5 @@
 // Keys and the mouse in the grid: the header, the editor, dragging and dropping.
 #include "platform/core/include/Clock.h"
-#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/Tip.h"
 #include "ravolt/base/FrameCalls.h"
@@ -119,9 +118,7 @@ bool GridView::IsAimedAt() const { return TickCount64() - m_pointerMoved < kAimM
 void GridView::MoveRows(const std::function<void()>& move) {
     std::vector<const void*> before = RowsInSight();
     move();
-    if (RowsInSight() == before) return;
-    m_rowsBeforeMove = std::move(before);
-    m_rowsMoved = TickCount64();
+    if (RowsInSight() != before) m_seen.Keep(std::move(before));
 }
 
 std::vector<const void*> GridView::RowsInSight() const {
@@ -130,23 +127,22 @@ std::vector<const void*> GridView::RowsInSight() const {
     return rows;
 }
 
+const void* GridView::RowSeenOn(int line, const std::vector<const void*>* seen) const {
+    const auto place = size_t(line - m_topLine);
+    return seen && place < seen->size() ? (*seen)[place] : nullptr;
+}
+
 int GridView::MeantLine(CPoint point) const {
-    constexpr uint64_t kAtRest = 300; // ms, in which a resting hand's finger presses
     const int line = LineAt(point.y);
-    const size_t place = size_t(line - m_topLine);
-    const bool rests = point == m_pointer && m_pointerMoved < m_rowsMoved;
-    const bool hasSeen = rests ? TickCount64() - m_rowsMoved >= kAtRest : !WasHandOnItsWay(m_rowsMoved);
-    if (hasSeen || place >= m_rowsBeforeMove.size() || !m_rowsBeforeMove[place]) return line;
-    for (int other = 0; other < LineCount(); ++other)
-        if (RowOnLine(other) == m_rowsBeforeMove[place]) return other;
+    const void* meant = RowSeenOn(line, m_seen.MeantByClick());
+    for (int other = 0; meant && other < LineCount(); ++other)
+        if (RowOnLine(other) == meant) return other;
     return line;
 }
 
 bool GridView::HasJustCome(int line) const {
-    constexpr uint64_t kDecision = 1200; // ms, from the look at a row to the end of the click on it
-    const size_t place = size_t(line - m_topLine);
-    const void* before = place < m_rowsBeforeMove.size() ? m_rowsBeforeMove[place] : nullptr;
-    return before && before != RowOnLine(line) && TickCount64() - m_rowsMoved < kDecision;
+    const void* before = RowSeenOn(line, m_seen.BeforeLastMove());
+    return before && before != RowOnLine(line) && m_seen.HaveJustMoved();
 }
 
 void GridView::DragHeader(int x) {

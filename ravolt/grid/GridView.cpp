@@ -189,7 +189,7 @@ void GridView::ScrollTo(int topLine) {
     topLine = std::clamp(topLine, 0, std::max(0, (m_habits.openEnded ? kLastOpenLine : LineCount()) - visible));
     if (topLine == m_topLine) return;
     EndEdit();
-    m_rowsBeforeMove.clear(); // he has seen where they are
+    m_seen.Forget();
     m_topLine = topLine;
     Relayout();
 }

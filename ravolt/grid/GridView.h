@@ -1,6 +1,7 @@
 // A window of lines and columns under a header. It scrolls, paints, prints and lets the user arrange the columns; the class that derives
 // from it says what the cells show and what clicks mean. It remembers each visible cell, and a refresh draws only those that differ.
 #pragma once
+#include "platform/ui/include/RowsBeforeMove.h"
 #include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/LastTouch.h"
 #include "ravolt/base/LayoutFile.h"
@@ -245,6 +246,7 @@ private:
     void ShowColumnsAgain();
     bool InHeader(CPoint point) const { return point.y >= m_gridTop && point.y < LinesTop(); }
     std::vector<const void*> RowsInSight() const;
+    const void* RowSeenOn(int line, const std::vector<const void*>* seen) const; // null: none
     int MeantLine(CPoint point) const;
     bool HasJustCome(int line) const; // in the place of another row, which a click there may mean
     void DragHeader(int x);
@@ -284,13 +286,12 @@ private:
     bool m_refreshPosted = false, m_updatingBars = false;
 
     std::optional<HeaderDrag> m_headerDrag;
-    std::optional<CPoint> m_press;             // on a line, while the button is down
-    int m_clickedLine = -1;                    // while the cursor stays there
-    CPoint m_pointer;                          // over the lines
-    uint64_t m_pointerMoved = 0;               // tick count
-    std::vector<const void*> m_rowsBeforeMove; // that were in sight
-    uint64_t m_rowsMoved = 0;                  // tick count
-    const void* m_rowJustCome = nullptr;       // to its line when he clicked on it; only compared
+    std::optional<CPoint> m_press; // on a line, while the button is down
+    int m_clickedLine = -1;        // while the cursor stays there
+    CPoint m_pointer;              // over the lines
+    uint64_t m_pointerMoved = 0;   // tick count
+    RowsBeforeMove<const void*> m_seen;
+    const void* m_rowJustCome = nullptr; // to its line when he clicked on it; only compared
     int m_hoveredColumn = -1, m_draggedLine = -1, m_dropLine = -1;
     int m_clickedTitle = -1, m_titleRelease = 0; // who has just sorted by it or changed it means the row with his next key
     std::optional<CPoint> m_menuPlace;           // where the mouse left a title's menu

@@ -1,0 +1,43 @@
+// Keeps what stood in sight as a list moved its rows by itself: a click right behind that means the row that stood there as the hand set
+// out. A member of the list.
+#pragma once
+#include "platform/core/include/Clock.h"
+#include "platform/ui/include/Activity.h"
+#include "platform/ui/include/Wnd.h"
+
+#include <algorithm>
+#include <vector>
+
+template <class Row, uint64_t kAtRest = 300> // ms in which a resting hand still presses for the old row
+class RowsBeforeMove {
+public:
+    using Rows = std::vector<Row>;
+
+    void Keep(Rows inSight) { // until now
+        std::erase_if(m_moves, [](const Move& move) { return !move.IsUnseen(); });
+        m_moves.push_back({TickCount64(), GetCursorPos(), std::move(inSight)});
+        NoteMove();
+    }
+    void NoteMove() { m_lastMove = TickCount64(); } // by what the user does: he clicks what stands there now, but maybe too soon
+    void Forget() { m_moves.clear(); }              // he has scrolled, and sees where they are
+
+    const Rows* MeantByClick() const { // null: what stands there now
+        const auto move = std::ranges::find_if(m_moves, &Move::IsUnseen);
+        return move == m_moves.end() ? nullptr : &move->before;
+    }
+    bool HaveJustMoved() const {             // so that whoever has clicked may have meant another one
+        constexpr uint64_t kDecision = 1200; // ms, from the look at a row to the end of the click on it
+        return TickCount64() - m_lastMove < kDecision;
+    }
+    const Rows* BeforeLastMove() const { return m_moves.empty() ? nullptr : &m_moves.back().before; }
+
+private:
+    struct Move {
+        uint64_t time;
+        CPoint mouse; // then, on the screen
+        Rows before;
+        bool IsUnseen() const { return GetCursorPos() == mouse ? TickCount64() - time < kAtRest : WasHandOnItsWay(time); }
+    };
+    std::vector<Move> m_moves; // the oldest first
+    uint64_t m_lastMove = 0;
+};

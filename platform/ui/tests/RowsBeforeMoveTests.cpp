@@ -1,0 +1,65 @@
+// Which rows a click means behind a move, by what the hand did meanwhile.
+#include "platform/qt.h"
+#include "platform/ui/include/RowsBeforeMove.h"
+
+#include <QCoreApplication>
+#include <QCursor>
+#include <QMouseEvent>
+#include <QWidget>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Rows = std::vector<char>;
+
+constexpr DWORD kHandRests = 350, kHasReacted = 250; // ms
+
+void MoveHand() {
+    static QWidget window;
+    const QPoint to = QCursor::pos() + QPoint(20, 10);
+    QCursor::setPos(to);
+    QMouseEvent event(QEvent::MouseMove, to, to, Qt::NoButton, Qt::NoButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(&window, &event);
+}
+
+Rows Meant(const RowsBeforeMove<char>& rows) { return rows.MeantByClick() ? *rows.MeantByClick() : Rows{}; }
+
+} // namespace
+
+TEST(RowsBeforeMove, AHandOnItsWayMeansWhatStoodThereAsItSetOut) {
+    RowsBeforeMove<char> rows;
+    EXPECT_EQ(Meant(rows), Rows{});
+    Sleep(kHandRests);
+    MoveHand();
+    rows.Keep({'a', 'b'});
+    MoveHand();
+    rows.Keep({'n', 'a'}); // too soon behind the first one for another aim
+    MoveHand();
+    EXPECT_EQ(Meant(rows), (Rows{'a', 'b'}));
+    EXPECT_EQ(*rows.BeforeLastMove(), (Rows{'n', 'a'}));
+    rows.Forget();
+    EXPECT_EQ(Meant(rows), Rows{});
+    EXPECT_TRUE(rows.HaveJustMoved());
+}
+
+TEST(RowsBeforeMove, OneThatSetsOutBehindTheMoveHasSeenIt) {
+    Sleep(kHandRests);
+    RowsBeforeMove<char> rows;
+    rows.Keep({'a', 'b'});
+    EXPECT_EQ(Meant(rows), (Rows{'a', 'b'})); // by a hand that rests on its row
+    Sleep(kHasReacted);
+    MoveHand();
+    EXPECT_EQ(Meant(rows), Rows{});
+    EXPECT_TRUE(rows.HaveJustMoved());
+}
+
+TEST(RowsBeforeMove, OneThatRestsHasSeenItAfterAWhile) {
+    RowsBeforeMove<char> rows;
+    RowsBeforeMove<char, 1000> longer;
+    rows.Keep({'a'});
+    longer.Keep({'a'});
+    Sleep(kHandRests);
+    EXPECT_EQ(Meant(rows), Rows{});
+    EXPECT_TRUE(longer.MeantByClick());
+}
