@@ -23,7 +23,7 @@ ChartScroll::Goal ChartScroll::s_shared;
 
 void ChartScroll::ScrollRecords(int records) {
     const bool shift = IsKeyPressed(VK_SHIFT);
-    if (m_bTimeSync) {
+    if (IsLinked()) {
         if (const int32_t middle = m_chart.MiddleIndex(); !shift && middle != kNoRecord) BroadcastTime(middle + records);
     } else if (shift)
         Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kScrollRecords, records);
@@ -32,14 +32,14 @@ void ChartScroll::ScrollRecords(int records) {
 }
 
 void ChartScroll::ScrollPages(int pages) {
-    if (!m_bTimeSync && IsKeyPressed(VK_SHIFT)) // each chart by pages of its own
+    if (!IsLinked() && IsKeyPressed(VK_SHIFT)) // each chart by pages of its own
         Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kScrollPages, pages);
     else
         ScrollRecords(pages * RecordsOfPage());
 }
 
 void ChartScroll::ScrollAlone(int records) {
-    if (!m_bTimeSync) m_chart.ScrollAndRefresh(records);
+    if (!IsLinked()) m_chart.ScrollAndRefresh(records);
 }
 
 int ChartScroll::RecordsOfPage() const { return m_chart.m_pHScale ? m_chart.m_pHScale->ComputeNRecs() / 4 * 3 : 0; }
@@ -79,7 +79,7 @@ bool ChartScroll::FollowNewestPrices() {
 
 bool ChartScroll::GoToDate(uint32_t date, Position position) {
     const Goal goal{date, position, true};
-    if (m_bTimeSync) s_shared = goal; // its next symbol is shown there, too
+    if (IsLinked()) s_shared = goal; // its next symbol is shown there, too
     if (!ScrollTo(goal)) return false;
     m_chart.RefreshPanes(true); // a scale set by hand was meant for other prices
     return true;
@@ -87,17 +87,23 @@ bool ChartScroll::GoToDate(uint32_t date, Position position) {
 
 bool ChartScroll::ScrollTo(const Goal& goal) {
     const TRecordSet* set = m_chart.GetMainRecordSet();
-    int32_t first = 0, last = 0;
-    if (!set || !set->GetRecRange(&first, &last)) return false;
+    const int32_t anchor = RecordAt(goal.position);
+    if (!set || anchor == kNoRecord) return false;
     if (goal.isNewest) {
         if (const int32_t records = ToNewest() + goal.beyond) m_chart.ScrollAndRefresh(records);
         return true;
     }
-    const int32_t anchor = goal.position == kLeft ? first : goal.position == kRight ? last : m_chart.MiddleIndex();
     const bool isIntraday = set->GetIntervalDWord() < ETime::kDaily; // whose times are the user's: his day begins at his midnight
     const int32_t index = IndexOfTime(goal.isDate && isIntraday ? FromDisplayTime(goal.time).GetValue() : goal.time);
-    if (index != kNoRecord && anchor != kNoRecord && index != anchor) m_chart.ScrollAndRefresh(index - anchor);
+    if (index != kNoRecord && index != anchor) m_chart.ScrollAndRefresh(index - anchor);
     return true;
+}
+
+int32_t ChartScroll::RecordAt(Position position) const {
+    const TRecordSet* set = m_chart.GetMainRecordSet();
+    int32_t first = 0, last = 0;
+    if (!set || !set->GetRecRange(&first, &last)) return kNoRecord;
+    return position == kLeft ? first : position == kRight ? last : m_chart.MiddleIndex();
 }
 
 int32_t ChartScroll::IndexOfTime(uint32_t time) const {
@@ -124,21 +130,23 @@ void ChartScroll::SetTimeSync(bool on) {
 
 void ChartScroll::BroadcastTime(int32_t record) {
     constexpr uint32_t kBeforeAll = 0, kAfterAll = (ETime::MaxValue() - ETime(366 * ETime::kDay)).GetValue(); // beyond the data
-    const TRecordSet* set = m_bTimeSync ? m_chart.GetMainRecordSet() : nullptr;
+    const TRecordSet* set = IsLinked() ? m_chart.GetMainRecordSet() : nullptr;
     uint32_t time = 0;
-    if (!set || record == kNoRecord || !set->GetETime(record, TRecordSet::OpenTime, &time) || time == kBeforeAll || time == kAfterAll)
-        return;
+    if (!set || record == kNoRecord) return;
     // Among older bars a chart with more room than the one that was scrolled may stand beyond its newest bar already.
     const int32_t moved = record - m_chart.MiddleIndex(), beyond = moved - ToNewest();
     const bool isNewest = !beyond || (beyond > 0 && (s_shared.isNewest || moved >= 0)); // 0: it was pulled there
-    s_shared = {.time = time, .isNewest = isNewest, .beyond = isNewest && s_shared.isNewest ? beyond : 0};
+    const Position position = isNewest ? kCenter : s_shared.position; // a date's: narrow and wide charts have other times in their middle
+    const int32_t anchor = RecordAt(position) + moved;
+    if (!set->GetETime(anchor, TRecordSet::OpenTime, &time) || time == kBeforeAll || time == kAfterAll) return;
+    s_shared = {.time = time, .position = position, .isNewest = isNewest, .beyond = isNewest && s_shared.isNewest ? beyond : 0};
     Frame().SendMessageToAllViews(WM_SYNC_TIME);
 }
 
 void ChartScroll::FollowSoon() {
-    if (CWnd* window = m_chart.GetWnd(); window && m_bTimeSync) window->PostMessage(WM_SYNC_TIME);
+    if (CWnd* window = m_chart.GetWnd(); window && IsLinked()) window->PostMessage(WM_SYNC_TIME);
 }
 
 void ChartScroll::OnSyncTime() {
-    if (s_shared.time && m_bTimeSync) ScrollTo(s_shared);
+    if (s_shared.time && IsLinked()) ScrollTo(s_shared);
 }

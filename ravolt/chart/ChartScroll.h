@@ -1,9 +1,7 @@
 // How a chart moves through time and prices, by itself or together with others: those with time synchronisation have the same time in their
-// middle, or their newest bars at the right. Owned by the chart's window.
+// middle, or where the user has put a date, or their newest bars at the right. Owned by the chart's window.
 #pragma once
-#include "platform/core/include/Types.h"
-
-class ChartHost;
+#include "ravolt/panes/ChartHost.h"
 
 class ChartScroll {
 public:
@@ -29,8 +27,10 @@ private:
     struct Goal;
     static Goal s_shared; // of those with time synchronisation
     bool ScrollTo(const Goal& goal);
-    int32_t ToNewest() const;                 // records to scroll
-    int32_t IndexOfTime(uint32_t time) const; // the next record when there is none of that time
+    bool IsLinked() const { return m_bTimeSync && !m_chart.m_bTickChart; } // one of ticks waits until it has bars again
+    int32_t ToNewest() const;                                              // records to scroll
+    int32_t RecordAt(Position position) const;                             // kNoRecord without any
+    int32_t IndexOfTime(uint32_t time) const;                              // the next record when there is none of that time
 
     ChartHost& m_chart;
     bool m_bTimeSync = false;

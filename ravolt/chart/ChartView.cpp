@@ -210,10 +210,7 @@ void EChartView::OnExpressionChanged(const std::string& expression, const std::s
     RefreshCursorWindow();
     if (m_pSnapshotBar) m_pSnapshotBar->SetSymbol(symbol);
     m_expression.UpdateCaption();
-    if (ticks)
-        m_scroll.SetTimeSync(false);
-    else
-        m_scroll.FollowSoon();
+    m_scroll.FollowSoon();
 }
 
 void EChartView::RecordsChanged(TRecSetCurve&, int32_t first, int32_t last) {

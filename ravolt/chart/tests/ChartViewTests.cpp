@@ -261,6 +261,37 @@ TEST(ChartWindow, ScrollsWithOthersThroughTimesAndToItsOwnNewestBar) {
     EXPECT_EQ(std::pair(quiet.LastRecord(), busy.LastRecord()), std::pair(newest, newest + 1));
 }
 
+TEST(ChartWindow, GoesOnWithOthersFromTheDateAtTheRight) {
+    ChartWindow wide({1200, 500}), narrow({500, 500});
+    for (ChartWindow* chart : {&wide, &narrow}) {
+        chart->Show();
+        (*chart)->m_scroll.SetTimeSync(true);
+    }
+    const int32_t date = wide.LastRecord() - 500;
+    uint32_t time = 0;
+    ASSERT_TRUE(wide->GetMainRecordSet()->GetETime(date, TRecordSet::OpenTime, &time));
+    const auto places = [&] {
+        for (ChartWindow* chart : {&wide, &narrow}) (*chart)->SendMessage(WM_SYNC_TIME);
+        return std::pair(wide.LastRecord() - date, narrow.LastRecord() - date);
+    };
+    for (ChartWindow* chart : {&wide, &narrow}) (*chart)->SendMessage(WM_GO_TO_DATE, time, ChartScroll::kRight);
+    EXPECT_EQ(places(), std::pair(0, 0));
+    wide->SendMessage(WM_KEYDOWN, VK_RIGHT);
+    EXPECT_EQ(places(), std::pair(1, 1));
+    narrow->SendMessage(WM_KEYDOWN, VK_RIGHT);
+    EXPECT_EQ(places(), std::pair(2, 2));
+    narrow->ScrollBars(-10);
+    narrow->BroadcastTime(narrow->MiddleIndex()); // as it is pulled
+    EXPECT_EQ(places(), std::pair(-8, -8));
+
+    // A look at the trades lasts until the bars are back.
+    narrow->OnExpressionChanged("NYSE:XYZ,0", "NYSE:XYZ", true);
+    wide->SendMessage(WM_KEYDOWN, VK_LEFT);
+    EXPECT_EQ(places(), std::pair(-9, -8));
+    narrow->OnExpressionChanged("NYSE:XYZ,5", "NYSE:XYZ", false);
+    EXPECT_EQ(places(), std::pair(-9, -9));
+}
+
 TEST(ChartWindow, CommandsTurnTheirSettingsOnAndOff) {
     ChartWindow chart;
     chart.Show(50);
