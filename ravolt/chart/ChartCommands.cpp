@@ -296,7 +296,10 @@ void ChartCommands::OnSymbolWindow(UINT id) {
 
 void ChartCommands::OnGoToDate() {
     CDlgGoToDate dialog(&m_view);
+    static int s_position = dialog.m_position; // as he chose it last
+    dialog.m_position = s_position;
     if (dialog.DoModal() != IDOK) return;
+    s_position = dialog.m_position;
     const WPARAM date = dialog.GetDate().GetValue();
     if (m_view.m_scroll.IsTimeSync())
         Frame().SendMessageToAllViews(WM_GO_TO_DATE, date, dialog.m_position);

@@ -41,6 +41,17 @@ with Desk() as desk:
     desk.menu("Chart", "Link Time Scrolling")  # what is typed there stays there, as in a chart by itself
     go_to(datetime.date(2019, 6, 12))
     desk.sees("Jan 2019", kind="text")
+    desk.menu("Chart", "Go To Date...")
+    desk.click("Left", inside="Go To Date")
+    desk.press("Return")
+    desk.sees_no(inside="Go To Date")
+    go_to(datetime.date(2019, 6, 12))  # at the left again
+    desk.sees("Jan 2020", kind="text")
+    desk.menu("Chart", "Go To Date...")
+    desk.click("Right", inside="Go To Date")
+    desk.press("shift+Tab")
+    desk.type("06122019\n")
+    desk.sees("Jan 2019", kind="text")
     desk.type("IBM,60\n")
     desk.sees("12th", kind="text", inside="*IBM,60 --*")
     desk.menu("Chart", "Link Time Scrolling")
