@@ -111,6 +111,7 @@ std::string FormatWindowTitle(int format, const std::string& title, const std::s
                               const std::string& interval) {
     constexpr size_t kLongest = 259;
     std::string behind = interval == "0" && !HasAllSessionTicks() ? "T" : interval;
+    if (behind.ends_with(kAllSessions)) behind.replace(behind.size() - kAllSessions.size(), kAllSessions.size(), " (all sessions)");
     if (!behind.empty()) behind = ',' + behind;
     const std::string symbol = format == 4 || format == 6 ? GetSymbolWithoutPrefix(expression) : expression;
     std::string text;

@@ -77,6 +77,7 @@ TEST(WindowTitle, HasTheChosenFormat) {
     } kCases[] = {{1, "NYSE:XYZ", "5", "XYZ Common,5"},
                   {2, "NYSE:XYZ", "5", "NYSE:XYZ!"},
                   {3, "NYSE:XYZ", "5", "NYSE:XYZ,5 -- XYZ Common"},
+                  {3, "NYSE:XYZ", "5:255", "NYSE:XYZ,5 (all sessions) -- XYZ Common"},
                   {3, "xyz common", "", "xyz common"},
                   {4, "NYSE:XYZ", "5", "XYZ,5 -- XYZ Common"},
                   {4, "NYSE:XYZ Common", "D", "XYZ Common,D"},
