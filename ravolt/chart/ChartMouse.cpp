@@ -14,10 +14,11 @@
 #include <algorithm>
 #include <utility>
 
-constexpr UINT kTimerBlink = 3, kTimerHover = 6;
+constexpr UINT kTimerBlink = 3, kTimerHover = 6, kTimerPointer = 10;
 
 ChartMouse::ChartMouse(EChartView& view)
-    : m_view(view), m_moveTimer(view, kTimerHover, [this] { TrackMouse(); }), m_blinkTimer(view, kTimerBlink, [this] { Blink(); }) {}
+    : m_view(view), m_moveTimer(view, kTimerHover, [this] { TrackMouse(); }), m_blinkTimer(view, kTimerBlink, [this] { Blink(); }),
+      m_pointerTimer(view, kTimerPointer, [this] { FollowControlKey(); }) {}
 
 // ---- Moves
 
@@ -88,13 +89,22 @@ void ChartMouse::OnMouseLeave() {
 bool ChartMouse::ShowPointer() {
     CPoint point = GetCursorPos();
     m_view.ScreenToClient(point);
-    if (m_view.PaneAt(point) >= 0)
+    if (m_view.PaneAt(point) >= 0) {
+        constexpr int kPeriod = 100; // ms
         SetToolCursor();
-    else if (m_separators.At(point))
+        if (IsKeyPressed(VK_CONTROL)) m_pointerTimer.Start(kPeriod);
+    } else if (m_separators.At(point))
         SetCursor(LoadStandardCursor(IDC_SIZENS));
     else
         return false;
     return true;
+}
+
+// Ctrl has a pointer of its own, and another window may get its release.
+void ChartMouse::FollowControlKey() {
+    if (IsKeyPressed(VK_CONTROL)) return;
+    m_pointerTimer.Stop();
+    if (WindowFromPoint(GetCursorPos()) == &m_view) ShowPointer();
 }
 
 // ---- Buttons

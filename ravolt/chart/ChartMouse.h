@@ -30,10 +30,11 @@ private:
     void SelectRecords(UINT flags);
     void Blink();
     void StoreVScale();
+    void FollowControlKey();
 
     EChartView& m_view;
     PaneSeparators m_separators{m_view};
-    ChartTimer m_moveTimer, m_blinkTimer;
+    ChartTimer m_moveTimer, m_blinkTimer, m_pointerTimer;
     bool m_bTrackLeave = true; // ask to be told when the mouse leaves
     bool m_bTrackAnew = false;
     UINT m_nMouseFlags = 0; // of the last move
