@@ -36,6 +36,7 @@ public:
     int32_t DataWindowRecord() const; // under the cursor, or the newest one until the mouse has been on a chart
     void BroadcastTime(int32_t record) override { m_scroll.BroadcastTime(record); }
     bool IsMouseInside() const override { return m_mouse.IsInside(); }
+    bool LeavesOutTrades() const override { return m_bTickChart && m_expression.LeavesOutTrades(); }
     void RefreshCursorWindow() override { m_cursor.RefreshCursorWindow(); }
     int GetCoveredHeight() const override;
 

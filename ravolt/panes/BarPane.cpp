@@ -85,9 +85,9 @@ bool CBarPane::GetLegendColors(int instance, COLORREF& text, COLORREF& back) con
         return true;
     }
     if (m_view.m_bShowPriceLabel && instance-- == 0) {
-        const bool scrolledBack = GetCurve() && GetHScale()->GetBarOffset() < 0;
-        text = scrolledBack ? 0 : m_view.m_crBack;
-        back = scrolledBack ? 0xC0C0C0 : LastBarFalls() ? m_view.m_crDown : m_view.m_crUp;
+        const bool mayBeOld = GetCurve() && (GetHScale()->GetBarOffset() < 0 || m_view.LeavesOutTrades());
+        text = mayBeOld ? 0 : m_view.m_crBack;
+        back = mayBeOld ? 0xC0C0C0 : LastBarFalls() ? m_view.m_crDown : m_view.m_crUp;
         return true;
     }
     const CStudy* study = m_view.m_bShowStudyLabels ? m_studies.FindInstance(instance) : nullptr;

@@ -81,7 +81,8 @@ public:
     virtual void OnCursorRecordChanged(int32_t) {} // a pane's cursor is there now
     virtual void BroadcastTime(int32_t) {}         // if it scrolls together with others, they move to this record's time
     virtual bool IsMouseInside() const { return true; }
-    virtual void RefreshCursorWindow() {} // the studies have changed
+    virtual bool LeavesOutTrades() const { return false; } // the newest one may be missing
+    virtual void RefreshCursorWindow() {}                  // the studies have changed
 
     std::vector<std::unique_ptr<TRecSetCurve>> m_arrCurves; // the first one is the chart's own expression
     std::vector<std::unique_ptr<CDataPane>> m_arrPanes;     // the first one is the price pane

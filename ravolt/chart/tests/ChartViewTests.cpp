@@ -368,6 +368,19 @@ TEST(ChartWindow, FollowsTheCursorOfOtherCharts) {
     EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), record - 3);
 }
 
+TEST(ChartWindow, GreysThePriceOfATradeBehindWhichOthersMayBeMissing) {
+    constexpr COLORREF kGrey = 0xC0C0C0;
+    ChartWindow chart;
+    chart.Show(10);
+    chart->m_expression.TickFilter().m_options.m_bFilterByVolume = 1;
+    for (const bool ticks : {false, true}) {
+        chart->m_bTickChart = ticks;
+        COLORREF text, back;
+        EXPECT_TRUE(chart->GetPricePane()->GetLegendColors(0, text, back));
+        EXPECT_EQ(back == kGrey, ticks);
+    }
+}
+
 TEST(ChartWindow, AWorkspaceKeepsItsFilterOfTrades) {
     const std::string path = TestHome::Folder() + "state";
     ChartWindow chart, other;
