@@ -71,8 +71,9 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
         const auto before = std::exchange(m_restingMouse, mouse);
         const bool meansMouse = !(before && mouse.IsNear(*before, kTremor)) && !CurrentTool() && (before || GetFocus() == this);
         const int pane = meansMouse ? PaneInSight() : -1;
-        const bool mayMeanPane = pane > 0 && HasSelectionOutside(*GetPane(pane));
-        if (mayMeanPane ? AgreesToRemovePane() : !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && pane > 0) {
+        const bool mayMeanPane = pane > 0 && (HasSelectionOutside(*GetPane(pane)) || HasClickOutside(*GetPane(pane)));
+        if (mayMeanPane ? AgreesToRemovePane(*GetPane(pane))
+                        : !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && pane > 0) {
             m_nActivePane = pane;
             m_studies.RemoveActivePane();
         }
@@ -104,6 +105,9 @@ void EChartView::OnLButtonDblClk(UINT flags, CPoint point) {
 void EChartView::TakePress() {
     m_restingMouse.reset();
     m_pressPlace = PressPlace();
+    CPoint place = m_pressPlace;
+    ScreenToClient(place);
+    m_pressedPane = GetPane(PaneAt(place));
 }
 
 void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }
@@ -122,10 +126,16 @@ bool EChartView::HasSelectionOutside(const CDataPane& pane) const {
     });
 }
 
-bool EChartView::AgreesToRemovePane() {
-    constexpr char kQuestion[] = "Remove this pane? What you have selected in another one stays.";
+bool EChartView::HasClickOutside(const CDataPane& pane) const {
+    return m_pressPlace == PressPlace() && m_pressedPane != &pane
+           && std::ranges::count(m_arrPanes, m_pressedPane, &std::unique_ptr<CDataPane>::get);
+}
+
+bool EChartView::AgreesToRemovePane(const CDataPane& pane) {
+    const std::string where =
+        HasSelectionOutside(pane) ? "What you have selected in another one stays." : "Your last click was in another one.";
     const HWND self = m_hWnd;
-    return AfxMessageBox(kQuestion, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && FromWindowHandle(self);
+    return AfxMessageBox("Remove this pane? " + where, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && FromWindowHandle(self);
 }
 
 BOOL EChartView::OnMouseWheel(UINT flags, short delta, CPoint) {

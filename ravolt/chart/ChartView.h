@@ -138,7 +138,8 @@ private:
     void TakePress(); // of any button
     int PaneInSight();
     bool HasSelectionOutside(const CDataPane& pane) const;
-    bool AgreesToRemovePane();
+    bool HasClickOutside(const CDataPane& pane) const; // that was his last, on the whole screen
+    bool AgreesToRemovePane(const CDataPane& pane);
 
     CaptionBarControl *m_pSymbolLinkButton = nullptr, *m_pIntervalLinkButton = nullptr; // the frame's
     std::unique_ptr<ESnapshot> m_pSnapshotBar;
@@ -147,7 +148,8 @@ private:
     ChartChange m_change; // that the panes don't know of yet
     ChartTimer m_updateTimer;
     bool m_bWasMinimized = false;
-    bool m_deletes = false;               // when the key is released
-    std::optional<CPoint> m_restingMouse; // since the keys came by themselves, or since he deleted something: he doesn't think of it
+    bool m_deletes = false;                   // when the key is released
+    const CDataPane* m_pressedPane = nullptr; // with any button; it may be gone
+    std::optional<CPoint> m_restingMouse;     // since the keys came by themselves, or since he deleted something: he doesn't think of it
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Chart};
 };

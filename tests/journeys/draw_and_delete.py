@@ -70,6 +70,12 @@ with Desk() as desk:
     desk.until(lambda: dates() != newest, "earlier days")
     desk.sees("Volume", inside="*MSFT,D --*")
 
+    # Who has clicked among the prices may have missed a line there.
+    desk.click((chart.left + 200, chart.top + 200))
+    desk.hover((chart.left + 400, desk.sees("Volume", inside="*MSFT,D --*").top + 60))
+    desk.press("Delete")
+    desk.answer("Remove this pane[?] Your last click was in another one.", "n")
+
     # Beside a line in a study's pane he may have meant that.
     bottom = desk.sees("Volume", inside="*MSFT,D --*").top + 120
     desk.menu("Draw", "Line")
