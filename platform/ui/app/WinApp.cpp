@@ -128,7 +128,8 @@ struct CWindowApplication::Impl {
             setenv("QT_QPA_PLATFORM", "xcb;wayland", 0);
         else if (!std::getenv("WAYLAND_DISPLAY"))
             setenv("QT_QPA_PLATFORM", "offscreen", 0);
-        setenv("QT_NO_FAST_MOVE", "1", 0); // the quick way paints a window that has moved also where others cover it
+        setenv("QT_NO_FAST_MOVE", "1", 0);    // the quick way paints a window that has moved also where others cover it
+        setenv("QT_DBL_CLICK_DIST", "10", 0); // pixels; a quick click may slip as far in our own windows, too
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs); // theirs run a loop in which nothing of ours is served
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeMenuBar); // looking for one waits for the session's bus, which may hang
         QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
