@@ -245,6 +245,13 @@ void CAlarmManager::DeliverAllBy(AlarmEvent event) {
     SaveSoon();
 }
 
+void CAlarmManager::RenameWorkspace(const std::string& old, const std::string& name) {
+    for (auto& [key, symbol] : m_symbols)
+        for (auto& [id, alarm] : symbol->m_alarms)
+            if (CompareNoCase(alarm.m_strWorkspace, old) == 0) alarm.m_strWorkspace = name;
+    SaveSoon();
+}
+
 void CAlarmManager::Changed(const CAlarm& alarm) {
     const auto keepIn = [&](std::set<AlarmId>& ids, bool belongs) { belongs ? void(ids.insert(alarm.m_id)) : void(ids.erase(alarm.m_id)); };
     keepIn(m_fired, alarm.m_state == AlarmState::kFired);

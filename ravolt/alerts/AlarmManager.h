@@ -63,6 +63,7 @@ public:
 
     bool AllDeliverBy(AlarmEvent event) const;
     void DeliverAllBy(AlarmEvent event);
+    void RenameWorkspace(const std::string& old, const std::string& name); // alerts lead back to theirs
 
 private:
     struct Symbol;

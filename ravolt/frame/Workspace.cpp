@@ -11,6 +11,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/WinApp.h"
+#include "ravolt/alerts/AlarmManager.h"
 #include "ravolt/base/DeferredSnapshots.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
@@ -160,6 +161,17 @@ void Workspace::Rename(const std::string& path) {
     TakeName(path);
     WriteProfileStringById("Workspace", "Current", path);
     if (CWinApp* app = AfxGetApp(); app && app->m_pRecentFileList) app->m_pRecentFileList->Add(path);
+}
+
+// Whatever leads to a workspace still does after its file was renamed.
+void Workspace::FollowFile(const std::string& old, const std::string& name) {
+    if (CWinApp* app = AfxGetApp(); app && app->m_pRecentFileList) app->m_pRecentFileList->Rename(old, name);
+    if (AlarmManager()) AlarmManager()->RenameWorkspace(old, name);
+    bool hasHotkey = false;
+    for (std::string& path : m_strHotkeyWorkspaces)
+        if (CompareNoCase(path, old) == 0) path = name, hasHotkey = true;
+    if (hasHotkey) StoreHotkeys();
+    if (CompareNoCase(m_strWorkspacePath, old) == 0) Rename(name);
 }
 
 // Else a question that comes first would give the keys back to an alert's dialog.
@@ -448,7 +460,12 @@ bool Workspace::AskFileName(bool open, std::string& path) {
                        OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT | OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST | OFN_NOREADONLYRETURN,
                        "Workspace (*.rvw)|*.rvw||", &m_frame);
     dialog.m_folder = path.empty() ? m_lastFolder : PathFolder(path);
-    if (dialog.DoModal() != IDOK) return false;
+    dialog.m_onRenamed = [this](const std::string& old, const std::string& name) { FollowFile(old, name); };
+    const bool hadFile = FileExists(m_strWorkspacePath);
+    if (dialog.DoModal() != IDOK) {
+        if (hadFile && !FileExists(m_strWorkspacePath)) MarkDirty(true); // he has deleted it there, and goes on with its windows
+        return false;
+    }
     path = dialog.GetPathName();
     m_lastFolder = PathFolder(path);
     return true;
@@ -501,13 +518,18 @@ void Workspace::LoadHotkeys() {
     stream.CloseBlock();
 }
 
-void Workspace::OnSetupHotkeys() {
-    CDlgHotkeyWorkspaces dialog(m_strHotkeyWorkspaces, &m_frame);
-    if (dialog.DoModal() != IDOK) return;
-    m_strHotkeyWorkspaces = dialog.m_paths;
-    SaveOrKeepStream(HotkeyFile(), "The hotkeys", [paths = dialog.m_paths](StreamData& stream) {
+void Workspace::StoreHotkeys() {
+    SaveOrKeepStream(HotkeyFile(), "The hotkeys", [paths = m_strHotkeyWorkspaces](StreamData& stream) {
         const StreamBlock all(stream);
         for (const std::string& path : paths) stream.PutString(path);
     });
+}
+
+void Workspace::OnSetupHotkeys() {
+    CDlgHotkeyWorkspaces dialog(m_strHotkeyWorkspaces, &m_frame);
+    dialog.m_onRenamed = [this](const std::string& old, const std::string& name) { FollowFile(old, name); };
+    if (dialog.DoModal() != IDOK) return;
+    m_strHotkeyWorkspaces = dialog.m_paths;
+    StoreHotkeys();
     if (!dialog.m_goTo.empty()) OpenIfOther(dialog.m_goTo);
 }

@@ -50,8 +50,10 @@ private:
     bool OpenUnsaved(const std::string& path); // if the user wants it; each workspace's is offered once a start
     void TakeName(const std::string& path);
     void Rename(const std::string& path); // the open workspace is in that file now
+    void FollowFile(const std::string& old, const std::string& name);
     bool AskFileName(bool open, std::string& path);
     void LoadHotkeys();
+    void StoreHotkeys();
     void OnNew();
     void OnOpen();
     void OnSave() { Save(); }

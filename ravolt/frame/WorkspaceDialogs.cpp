@@ -97,6 +97,17 @@ void CDlgHotkeyWorkspaces::Assign(const std::string& path) {
     UpdateButtons();
 }
 
+void CDlgHotkeyWorkspaces::FollowFile(const std::string& old, const std::string& name) {
+    const int chosen = List().GetCurSel();
+    for (int slot = 0; slot < int(m_paths.size()); ++slot) {
+        if (CompareNoCase(m_paths[size_t(slot)], old) != 0) continue;
+        m_paths[size_t(slot)] = name;
+        List().ReplaceString(slot, Line(slot));
+    }
+    List().SetCurSel(chosen);
+    if (m_onRenamed) m_onRenamed(old, name);
+}
+
 void CDlgHotkeyWorkspaces::OnUseCurrent() {
     const std::string path = Frame().GetWorkspacePath();
     if (path.empty())
@@ -112,6 +123,7 @@ void CDlgHotkeyWorkspaces::OnBrowse() {
                        "Workspace (*.rvw)|*.rvw||", this);
     // Workspaces are saved in the user's folder, unless he has filled this one.
     dialog.m_folder = FindFiles(PathJoin(GetWorkspacesFolder(), "*.rvw")).empty() ? GetUserFolder() : GetWorkspacesFolder();
+    dialog.m_onRenamed = [this](const std::string& old, const std::string& name) { FollowFile(old, name); };
     if (dialog.DoModal() == IDOK) Assign(dialog.GetPathName());
 }
 

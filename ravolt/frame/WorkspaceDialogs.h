@@ -4,6 +4,7 @@
 #include "ravolt/base/FoldingDialog.h"
 
 #include <array>
+#include <functional>
 
 class CListBox;
 
@@ -27,6 +28,7 @@ public:
     CDlgHotkeyWorkspaces(const std::array<std::string, 20>& paths, CWnd* parent = nullptr);
     std::array<std::string, 20> m_paths;
     std::string m_goTo; // to be opened after OK
+    std::function<void(const std::string& old, const std::string& name)> m_onRenamed;
 
 protected:
     BOOL OnInitDialog() override;
@@ -35,6 +37,7 @@ private:
     CListBox& List();
     std::string Line(int slot) const;
     void Assign(const std::string& path); // to the selected slot
+    void FollowFile(const std::string& old, const std::string& name);
     void UpdateButtons();
     void OnUseCurrent();
     void OnBrowse();

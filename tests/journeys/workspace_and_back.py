@@ -42,9 +42,10 @@ with Desk() as desk:
     desk.press("ctrl+F4")
     desk.until(lambda: not desk.windows(), "no sheet, without a question")
 
-    # A workspace that is renamed remains one.
+    # A workspace that is renamed remains one, and the open one goes on under its new name.
     desk.menu("File", "Open Workspace...")
-    desk.click("Welcome*.rvw")
+    desk.click("lists.rvw")
     desk.press("F2")
     desk.type("charts\n")
     desk.sees("charts.rvw", kind="cell")
+    desk.sees("*'Charts'*")

@@ -16,6 +16,7 @@
 #include <QLineEdit>
 #include <QMimeDatabase>
 #include <QStandardPaths>
+#include <QStyledItemDelegate>
 #include <QTimer>
 #include <QTreeView>
 #include <QUrl>
@@ -46,6 +47,22 @@ QList<QUrl> UsersFolders() {
     }
     return folders;
 }
+
+// The field over a file's name. It closes before the file is renamed, since a message about the new name would stand over it.
+class NameEditing : public QStyledItemDelegate {
+public:
+    using Rename = std::function<void(QAbstractItemModel& files, const QModelIndex& file, const QString& typed)>;
+    NameEditing(QObject* parent, Rename rename) : QStyledItemDelegate(parent), m_rename(std::move(rename)) {}
+    void setModelData(QWidget* field, QAbstractItemModel* files, const QModelIndex& index) const override {
+        const QString typed = static_cast<QLineEdit*>(field)->text().trimmed();
+        QTimer::singleShot(0, this, [=, this, file = QPersistentModelIndex(index)] {
+            if (file.isValid()) m_rename(*files, file, typed);
+        });
+    }
+
+private:
+    const Rename m_rename;
+};
 
 // The rows of options below the files.
 class OptionPanel : public CWnd {
@@ -110,11 +127,7 @@ struct FileDialogWindow : QFileDialog {
             constexpr int kWidest = 200;
             places->setMinimumWidth(std::min(places->sizeHintForColumn(0) + 2 * places->frameWidth(), kWidest));
         }
-        if (auto* files = findChild<QFileSystemModel*>()) {
-            connect(files, &QFileSystemModel::fileRenamed, this, [=, this](const QString& folder, const QString& old, const QString& name) {
-                QTimer::singleShot(0, files, [=, this] { KeepEnding(*files, folder + u'/', old, name); });
-            });
-        }
+        setItemDelegate(new NameEditing(this, [this](auto& files, auto& file, auto& typed) { Rename(files, file, typed); }));
         connect(this, &QFileDialog::filterSelected, this, [this](const QString& filter) {
             m_dialog.m_filterIndex = int(nameFilters().indexOf(filter)) + 1;
             FollowType(filter);
@@ -151,13 +164,24 @@ struct FileDialogWindow : QFileDialog {
         const QString path = QString::fromStdString(NativePath(FromQt(directory().filePath(name))));
         return QFileInfo(path).isFile() ? path : QString();
     }
+    void Rename(QAbstractItemModel& files, const QModelIndex& file, const QString& typed) {
+        const QString old = file.data(QFileSystemModel::FileNameRole).toString(),
+                      path = file.data(QFileSystemModel::FilePathRole).toString();
+        const QString folder = path.chopped(old.size()), name = QFileInfo(path).isFile() ? WithEnding(typed, old) : typed;
+        if (typed.isEmpty() || name == old) return;
+        const QString taken = QString::fromStdString(NativePath(FromQt(folder + name)));
+        if (taken != path && QFileInfo::exists(taken)) {
+            AfxMessageBox(FromQt(QFileInfo(taken).fileName()) + " already exists.", MB_ICONEXCLAMATION);
+            return;
+        }
+        if (!files.setData(file, name)) return;
+        if (NameField() && NameField()->text() == old) NameField()->setText(name);
+        if (m_dialog.m_onRenamed) m_dialog.m_onRenamed(FromQt(path), FromQt(folder + name));
+    }
     // No list would show a file without it.
-    void KeepEnding(QFileSystemModel& files, const QString& folder, const QString& old, const QString& name) {
-        const QString ending = u'.' + old.section(u'.', -1), whole = name + ending;
-        if (!IsOffered(ending) || IsOffered(u'.' + name.section(u'.', -1)) || !QFileInfo(folder + name).isFile()) return;
-        const bool isTaken = QFileInfo::exists(folder + whole);
-        files.setData(files.index(folder + name), isTaken ? old : whole);
-        if (isTaken) AfxMessageBox(FromQt(whole) + " already exists.", MB_ICONEXCLAMATION);
+    QString WithEnding(const QString& name, const QString& old) const {
+        const QString ending = u'.' + old.section(u'.', -1);
+        return IsOffered(ending) && !IsOffered(u'.' + name.section(u'.', -1)) ? name + ending : name;
     }
     bool IsOffered(const QString& ending) const {
         const QString offered = nameFilters().join(u' ') + QStringLiteral("*.") + defaultSuffix();

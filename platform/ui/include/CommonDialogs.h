@@ -2,6 +2,8 @@
 #pragma once
 #include "platform/ui/include/Dialog.h"
 
+#include <functional>
+
 // clang-format off
 enum FileDialogFlag : UINT {
     OFN_READONLY = 1, OFN_OVERWRITEPROMPT = 2, OFN_HIDEREADONLY = 4, OFN_PATHMUSTEXIST = 0x800, OFN_FILEMUSTEXIST = 0x1000,
@@ -24,8 +26,9 @@ public:
 
     std::string m_folder, m_title, m_filters, m_defaultExt, m_name;
     UINT m_flags;
-    int m_filterIndex = 1;                                     // from 1; the chosen one afterwards
-    void SetPanel(std::span<const DlgRow> rows, void* record); // options below the dialog
+    int m_filterIndex = 1;                                                            // from 1; the chosen one afterwards
+    std::function<void(const std::string& old, const std::string& name)> m_onRenamed; // whole paths of a file that was renamed in it
+    void SetPanel(std::span<const DlgRow> rows, void* record);                        // options below the dialog
 
     // While it is open
     void SetFileNameText(const std::string& text);

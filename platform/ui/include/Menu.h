@@ -149,6 +149,7 @@ public:
     CRecentFileList(int size, const std::string& section, const std::string& entryFormat = "File%d");
     void Add(const std::string& text);
     void Remove(int index);
+    void Rename(const std::string& old, const std::string& name);
     int GetSize() const { return int(m_names.size()); }
     const std::string& operator[](int index) const { return m_names[size_t(index)]; }
     void ReadList();

@@ -107,6 +107,12 @@ void CRecentFileList::Remove(int index) {
     });
 }
 
+void CRecentFileList::Rename(const std::string& old, const std::string& name) {
+    ChangeStored(*this, [&] {
+        if (const auto at = FindName(m_names, old); at != m_names.end()) *at = name;
+    });
+}
+
 void CRecentFileList::ReadList() {
     CWinApp* app = AfxGetApp();
     for (int i = 0; app && i < GetSize(); ++i) m_names[size_t(i)] = app->GetProfileString(m_section, Format(m_format.c_str(), i + 1));
