@@ -17,11 +17,8 @@ BOOL CLineListBox::DrawItem(DRAWITEMSTRUCT& item) {
     CDC& dc = *item.hDC;
     const CRect& row = item.rcItem;
     if (item.itemID >= 0 && (item.itemAction & (ODA_DRAWENTIRE | ODA_SELECT))) {
-        const bool selected = item.itemState & ODS_SELECTED;
         const int saved = dc.SaveDC();
         const std::string text = GetText(item.itemID);
-        dc.SetBkColor(GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
-        dc.SetTextColor(GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
         dc.ExtTextOut(row.left + row.Height(), row.CenterPoint().y - dc.GetTextExtent(text).cy / 2, ETO_OPAQUE, &row, text);
         CPen edge(PS_SOLID, 1, dc.GetTextColor());
         CBrush fill{COLORREF(item.itemData)};

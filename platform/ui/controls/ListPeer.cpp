@@ -4,6 +4,7 @@
 #include "platform/ui/drawing/PixelImage.h"
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/style/Colors.h"
+#include "platform/ui/style/Style.h"
 
 #include <QPainter>
 #include <QScrollBar>
@@ -60,7 +61,6 @@ void DrawItemText(QPainter& painter, const QRect& area, const ItemModel::Item& i
 void ItemDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const {
     const ItemModel& items = m_peer.Items();
     if (!items.Has(index.row())) return;
-    const UiColors& c = Colors();
     const bool selected = option.state & QStyle::State_Selected, enabled = option.state & QStyle::State_Enabled,
                focused = option.state & QStyle::State_HasFocus;
     if (m_peer.IsOwnerDrawn()) {
@@ -72,10 +72,10 @@ void ItemDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, 
         m_peer.Draw(*painter, option.rect, item);
         return;
     }
-    if (selected) painter->fillRect(option.rect, enabled ? c.accent : c.controlBorder);
+    const RowMark mark = MarkIn(*m_peer.View());
+    if (selected) painter->fillRect(option.rect, enabled ? mark.ground : Colors().controlBorder);
     DrawItemText(*painter, option.rect, items.At(index.row()), m_peer.Images(),
-                 selected && enabled ? c.accentText
-                                     : option.palette.color(enabled ? QPalette::Active : QPalette::Disabled, QPalette::Text));
+                 selected && enabled ? mark.text : option.palette.color(enabled ? QPalette::Active : QPalette::Disabled, QPalette::Text));
 }
 
 QSize ItemDelegate::sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const {

@@ -4,6 +4,7 @@
 #include "platform/ui/style/Colors.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QMenu>
@@ -26,6 +27,20 @@ void SuiteStyle::polish(QWidget* widget) {
 }
 
 static bool Has(const QStyleOption* option, QStyle::StateFlag flag) { return option->state & flag; }
+
+// A drop-down's list never has the keys itself, and what is chosen in it is meant all the same.
+static bool LacksKeys(const QWidget* widget) {
+    const auto* list = qobject_cast<const QAbstractItemView*>(widget);
+    if (!list || list->focusPolicy() == Qt::NoFocus || list->window()->windowType() == Qt::Popup) return false;
+    const QWidget* focus = QApplication::focusWidget();
+    return focus != list && !list->isAncestorOf(focus); // an entry's field is inside
+}
+
+RowMark MarkIn(const QWidget& list) {
+    constexpr double kAccentInGround = 0.35; // the list may have colours of its own, and its text stays as it is
+    if (!LacksKeys(&list)) return {Colors().accent, Colors().accentText};
+    return {Mix(list.palette().color(QPalette::Base), Colors().accent, kAccentInGround), list.palette().color(QPalette::Text)};
+}
 
 // Fields whose colours their window has chosen keep them.
 static QColor FieldFill(const QStyleOption* option, const QWidget* widget) {
@@ -146,8 +161,17 @@ void SuiteStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
     case PE_IndicatorBranch:
         if (Has(option, State_Children))
             DrawMark(*painter, Has(option, State_Open) ? Mark::ChevronDown : Mark::ChevronRight, option->rect,
-                     Has(option, State_Selected) ? c.accentText : c.secondaryText);
+                     Has(option, State_Selected) && !LacksKeys(widget) ? c.accentText : c.secondaryText);
         return;
+    case PE_PanelItemViewItem:
+    case PE_PanelItemViewRow:
+        if (auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option);
+            item && Has(option, State_Selected) && Has(option, State_Enabled) && LacksKeys(widget)) {
+            QStyleOptionViewItem paler = *item;
+            paler.palette.setColor(QPalette::Highlight, MarkIn(*widget).ground);
+            return QProxyStyle::drawPrimitive(element, &paler, painter, widget);
+        }
+        break;
     case PE_PanelMenu:
     case PE_PanelTipLabel:
         painter->fillRect(option->rect, c.dark ? Mix(c.window, c.text, 0.06) : QColor(Qt::white));
@@ -242,6 +266,16 @@ void SuiteStyle::drawControl(ControlElement element, const QStyleOption* option,
         break;
     case CE_MenuItem:
         if (auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option)) return DrawMenuItem(*painter, item);
+        break;
+    case CE_ItemViewItem:
+        if (auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option);
+            item && Has(option, State_Selected) && Has(option, State_Enabled) && LacksKeys(widget)) {
+            drawPrimitive(PE_PanelItemViewItem, option, painter, widget);
+            QStyleOptionViewItem plain = *item; // its text and picture are those of other rows
+            plain.state &= ~State_Selected;
+            plain.backgroundBrush = Qt::NoBrush;
+            return QProxyStyle::drawControl(element, &plain, painter, widget);
+        }
         break;
     case CE_HeaderLabel:
         if (auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option)) {

@@ -31,6 +31,12 @@ bool UsesFixedColors();     // without a display, while driven from outside, or 
 
 QFont InterfaceFont(int pixels = 13, bool bold = false);
 
+// How a chosen row is painted. Keys such as Delete mean it only in the list that has them, so in any other it is paler.
+struct RowMark {
+    QColor ground, text;
+};
+RowMark MarkIn(const QWidget& list);
+
 // Small drawings that style, captions and bars share.
 enum class Mark { ChevronDown, ChevronUp, ChevronRight, ChevronLeft, Tick, Dot, Close, Minimize, Maximize, Restore };
 void DrawMark(QPainter& painter, Mark mark, const QRectF& box, const QColor& color, double width = 1.4);

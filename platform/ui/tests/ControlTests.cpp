@@ -446,6 +446,32 @@ TEST_F(Controls, AListAnswersWhereItsEntriesAre) {
     EXPECT_EQ(box.GetItemData(1), 102u);
 }
 
+TEST_F(Controls, OnlyTheListWithTheKeysMarksItsChoiceInFull) {
+    CListBox box;
+    CTreeCtrl tree;
+    CListCtrl table;
+    ASSERT_TRUE(box.Create(kShown | LBS_NOTIFY | LBS_HASSTRINGS, {0, 0, 100, 100}, &host, 5));
+    ASSERT_TRUE(tree.Create(kShown, {100, 0, 200, 100}, &host, 6));
+    ASSERT_TRUE(table.Create(kShown | LVS_REPORT, {200, 0, 300, 100}, &host, 7));
+    table.InsertColumn(0, "Name", LVCFMT_LEFT, 100);
+    box.SetCurSel(box.AddString("entry"));
+    tree.SelectItem(tree.InsertItem("entry"));
+    table.SetItemState(table.InsertItem(0, "entry"), LVIS_SELECTED, LVIS_SELECTED);
+    CWnd* const lists[] = {&box, &tree, &table};
+    for (CWnd* focused : lists) {
+        focused->SetFocus();
+        PumpUntilIdle();
+        for (CWnd* list : lists) {
+            const QImage picture = list->Peer()->Widget()->grab().toImage();
+            const QColor accent = QApplication::palette().color(QPalette::Highlight);
+            int marked = 0;
+            for (int x = 2; x < picture.width() - 2; ++x)
+                for (int y = 2; y < picture.height() - 2; ++y) marked += picture.pixelColor(x, y) == accent;
+            EXPECT_EQ(marked > 500, list == focused) << list->GetDlgCtrlID() << ' ' << focused->GetDlgCtrlID();
+        }
+    }
+}
+
 TEST_F(Controls, DownBeginsAtTheFirstLine) {
     CListBox box;
     CListCtrl table;

@@ -4,6 +4,7 @@
 #include "platform/qt.h"
 #include "platform/ui/drawing/ToolkitDC.h"
 #include "platform/ui/style/Colors.h"
+#include "platform/ui/style/Style.h"
 #include "platform/ui/window/Input.h"
 
 #include <QApplication>
@@ -95,11 +96,12 @@ bool ControlPeer::DrawItem(QPainter& painter, const QRect& area, DRAWITEMSTRUCT&
     item.CtlID = id;
     item.hwndItem = self;
     const bool selected = (item.itemState & ODS_SELECTED) && item.CtlType != ODT_BUTTON; // there it means pressed
-    const COLORREF ground = ToColorRef(selected              ? Colors().accent
+    const RowMark mark = MarkIn(*m_widget);
+    const COLORREF ground = ToColorRef(selected              ? mark.ground
                                        : ownGround.isValid() ? ownGround
                                                              : m_widget->palette().color(QPalette::Base));
     DrawThroughDC(painter, area, ground, [&](CDC& dc) {
-        dc.SetTextColor(ToColorRef(selected ? Colors().accentText : m_widget->palette().color(QPalette::Text)));
+        dc.SetTextColor(ToColorRef(selected ? mark.text : m_widget->palette().color(QPalette::Text)));
         dc.SetBkColor(ground);
         if (font) dc.SelectObject(font);
         item.hDC = &dc;
