@@ -10,7 +10,7 @@ enum AlarmCommand : UINT {
     ID_ALERT_DELETE = 32891, ID_ALERT_DISPLAY = 32892, ID_ALERT_COLORS = 32994, ID_ALERT_FONT = 32995, ID_ALERT_TRIGGER = 33237,
     ID_ALERT_REARM = 33246
 };
-enum AlarmMenu : UINT { kPendingAlertMenu = 561, kTriggeredAlertMenu = 563, kAlertSymbolMenu = 576, kAlertListMenu = 594, kFiredAlertMenu = 600 };
+enum AlarmMenu : UINT { kPendingAlertMenu = 561, kTriggeredAlertMenu = 563, kAlertSymbolMenu = 576, kAlertListMenu = 594 };
 // clang-format on
 constexpr UINT kAlertHelpTopic = 14;
 

@@ -170,8 +170,7 @@ AlarmId CDlgAlarmManager::SelectedAlarm() const { return m_tree->AlarmOf(m_tree-
 UINT CDlgAlarmManager::MenuFor(HTREEITEM item) const {
     const CAlarm* alarm = m_manager.Find(m_tree->AlarmOf(item));
     if (!alarm) return m_tree->IsSymbol(item) ? kAlertSymbolMenu : kAlertListMenu;
-    if (alarm->IsPending()) return kPendingAlertMenu;
-    return alarm->m_state == AlarmState::kFired ? kFiredAlertMenu : kTriggeredAlertMenu;
+    return alarm->IsPending() ? kPendingAlertMenu : kTriggeredAlertMenu;
 }
 
 // Alerts fire and move while the menu is open, so its command goes by their numbers.
@@ -188,11 +187,9 @@ void CDlgAlarmManager::OnContextMenu(CWnd*, CPoint screen) {
         if (tree.GetParentItem(item)) tree.SelectItem(item);
     }
     const std::vector<AlarmId> ids = tree.AlarmsUnder(item);
-    const UINT resource = MenuFor(item);
     CMenu bar;
-    if (!bar.LoadMenu(resource)) return;
+    if (!bar.LoadMenu(MenuFor(item))) return;
     CMenu& menu = *bar.GetSubMenu(0);
-    if (resource == kFiredAlertMenu) menu.EnableMenuItem(ID_ALERT_REARM, MF_GRAYED);
     if (const CAlarm* alarm = m_manager.Find(tree.AlarmOf(item)); alarm && alarm->m_isOver)
         for (const UINT id : {ID_ALERT_TRIGGER, ID_ALERT_REARM}) menu.EnableMenuItem(id, MF_GRAYED);
     const HWND self = m_hWnd;

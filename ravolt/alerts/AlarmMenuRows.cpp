@@ -22,6 +22,5 @@ static Rows WithLook(Rows own) {
 
 static const ContextMenu s_pending(kPendingAlertMenu, WithLook({Cmd(ID_ALERT_DISPLAY), Cmd(ID_ALERT_DELETE), Cmd(ID_ALERT_TRIGGER)}));
 static const ContextMenu s_triggered(kTriggeredAlertMenu, WithLook({Cmd(ID_ALERT_DISPLAY), Cmd(ID_ALERT_DELETE), Cmd(ID_ALERT_REARM)}));
-static const ContextMenu s_fired(kFiredAlertMenu, WithLook({Item(ID_ALERT_REARM, "Pending")}));
 static const ContextMenu s_symbol(kAlertSymbolMenu, WithLook({Cmd(ID_ALERT_DELETE)}));
 static const ContextMenu s_list(kAlertListMenu, WithLook({}));
