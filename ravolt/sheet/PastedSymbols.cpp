@@ -1,8 +1,10 @@
 #include "ravolt/sheet/PastedSymbols.h"
 
 #include "client/include/Formula.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/IntervalText.h"
 
 #include <algorithm>
 #include <set>
@@ -93,6 +95,12 @@ Fields SplitWords(const std::string& line) {
     return isSymbol(words.front()) && std::ranges::all_of(words, isEither) ? words : Fields{line};
 }
 
+// "MSFT,D" is one symbol with its interval, as in the expression bar. A list has blanks, or more symbols.
+bool EndsWithInterval(const std::string& line, const Fields& fields) {
+    if (fields.size() != 2 || fields[1].empty() || !Trim(line).ends_with(',' + fields[1])) return false;
+    return IsLetter(fields[1][0]) && IsIntervalText(fields[1]) && !IsRatherSymbol(fields[1]);
+}
+
 } // namespace
 
 std::string FirstNames(std::span<const std::string> names) {
@@ -112,6 +120,11 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
     };
     std::vector<Fields> table;
     for (const std::string& line : lines) table.push_back(line.starts_with('#') ? Fields{Trim(line)} : SplitFields(line));
+    if (table.size() == 1 && EndsWithInterval(lines[0], table[0])) {
+        take(table[0][0], true);
+        take(table[0][1], false);
+        return pasted;
+    }
     if (std::ranges::all_of(table, [](const Fields& fields) { return fields.size() == 1; })) {
         for (const Fields& fields : table) {
             const Fields words = SplitWords(fields[0]);
