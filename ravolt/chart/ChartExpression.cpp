@@ -132,12 +132,14 @@ void ChartExpression::End(const std::string& text) {
 void ChartExpression::OnRefused(const std::string& text, bool tellUnknown) {
     m_bTellUnknown = tellUnknown;
     const bool unknown = !m_pending.Refused(text);
-    if (unknown && tellUnknown) Frame().TellRefusal(RefusalText(text, text));
+    const std::string name = IsTickExpression(text) ? Trim(SymbolPart(text)) + ",T" : text; // as captions write it
+    const std::string refusal = unknown ? RefusalText(text, name) : "";
+    if (unknown && tellUnknown) Frame().TellRefusal(refusal);
     if (unknown && m_view.GetMainRecordSet()) {
         m_pending.Forget();
         m_quote.Open(Upper(Trim(SymbolPart(m_strExpr))));
-        if (!tellUnknown) Frame().SetNote(RefusalText(text, text));
-        TakeBackRefused(m_view, RefusalText(text, text), [this] { ShowInToolbar(); });
+        if (!tellUnknown) Frame().SetNote(refusal);
+        TakeBackRefused(m_view, refusal, [this] { ShowInToolbar(); });
     }
     ShowNotice();
 }

@@ -118,7 +118,8 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
 
     std::string interval = IntervalText();
     if (!interval.empty() && !IsIntervalText(interval)) intervalBox->SetWindowText(interval = m_strToolbarInterval);
-    if (map && StartsWithDigit(interval) && intervalBox->FindStringExact(-1, interval) < 0) intervalBox->AddString(interval);
+    const bool isNumber = StartsWithDigit(interval) && interval != "0"; // which is in the list as Tick
+    if (map && isNumber && intervalBox->FindStringExact(-1, interval) < 0) intervalBox->AddString(interval);
     if (HasFocus(*intervalBox)) intervalBox->SetEditSel(0, -1);
     if (symbol.empty()) return false;
     if (StartsWithDigit(interval) && ParseInt(interval) > kMinutesPerDay) {
