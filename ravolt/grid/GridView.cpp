@@ -273,8 +273,11 @@ bool GridView::AgreesToLose(const std::string& what) {
 }
 
 bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries) {
-    if (!IsCursorInSight()) return RevealCursor(m_cursorLine), ChosenHasLeft(), false; // he hasn't chosen it anew by that
-    if (m_columns.LastUsed() < 0) return false;                                        // the row can't be seen
+    if (!IsCursorInSight()) {
+        RevealCursor(m_cursorLine);
+        ChosenHasLeft(); // he may mean what he has seen instead, so he is asked
+    }
+    if (m_columns.LastUsed() < 0) return false; // the row can't be seen
     const bool hasJustCome = m_rowJustCome && m_rowJustCome == RowOnLine(m_cursorLine);
     const bool isNamed = m_cursorIsLatest && AreSymbolsInSight() && !hasJustCome;
     if (!entries.empty() || !(isNamed || symbol.empty())) {

@@ -124,8 +124,8 @@ protected:
     void FollowLinkedWindows(); // after a workspace has been read
     virtual AlarmPreset SymbolAtCursor() const { return {}; }
     virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; } // beside the rows
-    // Before that symbol's row is deleted; one out of sight is only shown. Asks when `entries` go with it, when the expression bar names
-    // another symbol, which the user may mean, where he can't see whose row it is, and when it came under the mouse just before his click.
+    // Before that symbol's row is deleted. Asks when `entries` go with it, when the expression bar names another symbol, which the user may
+    // mean, where he can't see whose row it is, when that was out of sight, and when it came under the mouse just before his click.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries);
     bool AgreesToLose(const std::string& what); // "the position in IBM"
     // Since he last worked with the rows, the user has pressed something outside this window, or his mouse has gone to what Delete would

@@ -376,7 +376,7 @@ TEST_F(Sheet, ADoubleClickOpensTheSymbolWhereThatStandsAndNotUnderAFigure) {
     }
 }
 
-TEST_F(Sheet, ARowOutOfSightIsShownBeforeItGoes) {
+TEST_F(Sheet, ARowOutOfSightIsShownAndAskedForBeforeItGoes) {
     std::vector<std::string> symbols(30, "A");
     symbols[1] = "B";
     const std::pair<UINT, WPARAM> kWays[] = {{WM_KEYDOWN, VK_DELETE}, {WM_COMMAND, ID_CLEAR_ROW}};
@@ -384,11 +384,15 @@ TEST_F(Sheet, ARowOutOfSightIsShownBeforeItGoes) {
         Load(*sheet, symbols);
         sheet->SetCurrentRow(1, false);
         sheet->ScrollTo(20);
+        boxes.clear();
+        reply = IDNO;
         sheet->SendMessage(message, key);
         EXPECT_EQ(Labels(*sheet), symbols);
         EXPECT_EQ(sheet->TopLine(), 1);
+        reply = IDYES;
         sheet->SendMessage(message, key);
         EXPECT_THAT(Labels(*sheet), testing::Not(testing::Contains("B")));
+        EXPECT_THAT(boxes, ElementsAre("Delete B?", "Delete B?")) << "he may have said No by mistake";
     }
 }
 
