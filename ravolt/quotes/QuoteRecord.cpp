@@ -439,6 +439,7 @@ void QuoteRecord::Save(StreamData& stream) const {
         stream.PutString(m_position.contract);
         stream.PutString(m_knownTitle);
         stream.PutByte(m_position.isOfOther);
+        stream.PutString(m_hotListSymbol);
     }
     stream.CloseBlock();
     stream.CloseBlock();
@@ -477,6 +478,7 @@ void QuoteRecord::Load(StreamData& stream) {
             position.contract = stream.GetString();
             m_knownTitle = stream.GetString();
             position.isOfOther = stream.GetByte() != 0;
+            m_hotListSymbol = stream.GetString();
         }
         stream.CloseBlock();
     }

@@ -43,6 +43,7 @@ public:
     // What the user has entered for the row, which no list brings back.
     bool HasComments() const;
     bool HasEntries() const { return HasComments() || m_position.IsHeld(); }
+    bool OutlivesHotList() const { return m_hotListSymbol.empty() || (IsQuote() && HasEntries()); } // its next renewal
     std::string NameEntries() const; // for a question, as "the position in IBM"; empty without any
     void CopyEntries(const QuoteRecord& from);
     void KeepPosition(const QuoteRecord& from); // of the same symbol; it stays with its contract, also after that one's end
@@ -63,7 +64,7 @@ public:
     RowColors m_colors;
     bool m_isStored = false;                     // a workspace or a list brings it back
     int m_hotListRank = 0;                       // from 1
-    std::string m_hotListSymbol, m_hotListValue; // as the list writes them
+    std::string m_hotListSymbol, m_hotListValue; // as the list writes them; no symbol in rows that the user has typed
 
 protected:
     void ApplyChanges(FieldChangeSet& changed) override;

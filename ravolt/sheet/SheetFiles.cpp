@@ -197,7 +197,7 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
     for (int line = 0; line < rows.Count(); ++line) {
         const QuoteRecord* row = rows.At(line);
         const bool isChosen = line == state.chosenLine;
-        if (state.hotList.on && !(row && row->IsQuote() && (row->HasEntries() || isChosen))) continue; // the list brings the others
+        if (state.hotList.on && !(row && (row->OutlivesHotList() || (row->IsQuote() && isChosen)))) continue; // the list brings the others
         if (isChosen) chosenLine = int(written.size());
         written.push_back(row);
     }

@@ -38,7 +38,7 @@ std::optional<InsertionMode> EQuoteView::AskPlace(bool canInsert) {
 }
 
 EQuoteView* EQuoteView::SheetToReplace() {
-    if (m_hotList.IsOn() ? !m_rows.HasEntries() : m_rows.IsBlank()) return this; // the symbols are a hot list's, or the user's
+    if (m_hotList.IsOn() ? !m_rows.HasOwnSymbols() : m_rows.IsBlank()) return this;
     const std::optional<InsertionMode> place = AskPlace(false);
     return !place ? nullptr : *place == InsertionMode::Replace ? this : OpenNewSheet();
 }

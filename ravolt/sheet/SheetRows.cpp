@@ -28,6 +28,10 @@ bool SheetRows::HasEntries() const {
     return std::ranges::any_of(m_rows, [](const Row& row) { return row && row->IsQuote() && row->HasEntries(); });
 }
 
+bool SheetRows::HasOwnSymbols() const {
+    return std::ranges::any_of(m_rows, [](const Row& row) { return row && row->IsQuote() && row->OutlivesHotList(); });
+}
+
 std::string SheetRows::NameEntries() const {
     const auto holds = [this](auto test) {
         return std::ranges::any_of(m_rows, [&](const Row& row) { return row && row->IsQuote() && test(*row); });

@@ -67,22 +67,22 @@ void HotListSource::RebuildHotListRows(SheetRows& rows, COLORREF warningGround) 
                    && (row->m_hotListSymbol == entry.symbol
                        || (row->m_hotListSymbol.empty() && IsSameSymbol(row->GetExpr(true), entry.symbol)));
         });
-        SheetRows::Row& row = listed.emplace_back(kept != old.end() ? std::move(*kept) : rows.Make(entry.symbol));
+        const bool isNew = kept == old.end();
+        SheetRows::Row& row = listed.emplace_back(isNew ? rows.Make(entry.symbol) : std::move(*kept));
+        if (isNew) row->m_hotListSymbol = entry.symbol;
         row->m_hotListRank = int(listed.size());
-        row->m_hotListSymbol = entry.symbol;
         row->m_hotListValue = entry.value;
     }
     if (listed.empty()) {
         const char* text = m_choice.filter.IsActive() ? " Filtered hot list contains no items" : " Hot list contains no items";
-        RowColors& colors = listed.emplace_back(rows.MakeDivider(text))->m_colors;
-        colors.back = colors.empty = warningGround;
+        SheetRows::Row& row = listed.emplace_back(rows.MakeDivider(text));
+        row->m_hotListSymbol = text;
+        row->m_colors.back = row->m_colors.empty = warningGround;
     }
-    for (SheetRows::Row& row : old) {
-        if (!row || !row->IsQuote() || !row->HasEntries()) continue;
-        row->m_hotListRank = 0;
-        listed.push_back(std::move(row));
-    }
+    std::erase_if(old, [](const SheetRows::Row& row) { return !row || !row->OutlivesHotList(); });
+    for (const SheetRows::Row& row : old) row->m_hotListRank = 0;
     rows.Assign(std::move(listed));
+    rows.Insert(rows.Count(), std::move(old)); // they count as unsaved as they did
     m_serializer.Release();
     m_state = State::Shown;
 }

@@ -143,6 +143,32 @@ TEST_F(LiveLists, ASheetFollowsAFilteredListWithoutGoingBlank) {
     EXPECT_EQ(sheet.LineCount(), 2); // the row with a comment stays
 }
 
+TEST_F(LiveLists, WhatIsTypedBelowAHotListOutlivesItsRenewalAndTheNight) {
+    EQuoteView &sheet = NewSheet(), &restored = NewSheet();
+    ShowFields(sheet, {Snap::Symbol, Snap::Last});
+    sheet.SetHotList({.on = true, .name = "US Stocks: Pct Gainers"});
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return sheet.LineCount() > 1; }));
+    sheet.SendMessage(WM_COMMAND, ID_INSERT_TOTAL);
+    for (const char* text : {"#Mine", "$indu"}) {
+        sheet.SetCurrentRow(sheet.LineCount(), false);
+        Type(sheet, text);
+    }
+    EXPECT_EQ(Labels(sheet)[0], "Total");
+
+    const auto isRenewed = [](EQuoteView& renewed) {
+        const std::vector<std::string> labels = Labels(renewed);
+        return labels.size() > 4 && labels[0] != "Total"
+               && std::vector(labels.end() - 3, labels.end()) == std::vector<std::string>{"Total", "#Mine", "$INDU"};
+    };
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return isRenewed(sheet); })) << testing::PrintToString(Labels(sheet));
+
+    sheet.SetCurrentRow(0, false); // which the list may lose
+    CopyState(sheet, restored);
+    EXPECT_EQ(restored.LineCount(), 4);
+    EXPECT_FALSE(restored.Rows().At(0)->OutlivesHotList());
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return isRenewed(restored); })) << testing::PrintToString(Labels(restored));
+}
+
 TEST_F(LiveLists, AnIndustryIsInsertedAtTheCursor) {
     EQuoteView& sheet = NewSheet();
     Load(sheet, {"AAA", "BBB"});
