@@ -283,8 +283,13 @@ void EQuoteView::OnSecond() {
         for (int line = TopLine(); IsLineVisible(line); ++line) RefreshCell(line, column);
 }
 
+bool EQuoteView::IsOrderHeld() const {
+    constexpr uint64_t kLookMs = 5000; // at each row's charts
+    return IsAimedAt() || TickCount64() - m_stepped < kLookMs;
+}
+
 void EQuoteView::OnSortTick() {
-    if (IsAimedAt()) return;
+    if (IsOrderHeld()) return;
     if (++m_sortTicks == kTicksToForcedSort) {
         m_sortTicks = 0;
         m_resortNeeded = true;

@@ -1,6 +1,7 @@
 // Keys and the mouse in a quote sheet.
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Clipboard.h"
@@ -38,6 +39,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         if (key == VK_ESCAPE) GoOn(m_nextLine);
         return;
     }
+    if (key == VK_SPACE || key == VK_UP || key == VK_DOWN) m_stepped = TickCount64();
     switch (key) {
     case VK_RETURN: return SetCurrentRow(CursorLine(), true);
     case VK_SPACE: return SetCurrentRow(CursorLine() + (IsKeyPressed(VK_SHIFT) ? -1 : 1), true);

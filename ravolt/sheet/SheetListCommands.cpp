@@ -19,7 +19,7 @@ void EQuoteView::WakeSources() {
 
 void EQuoteView::OnSourceTick() {
     if (IsRowInUse()) return;
-    if (m_hotList.IsHotListReady()) RebuildHotListRows();
+    if ((m_rows.IsBlank() || !IsOrderHeld()) && m_hotList.IsHotListReady()) MoveRows([this] { RebuildHotListRows(); });
     if (!m_hotList.HasNews()) KillTimer(kSourceTimer);
     if (m_symbolSet.IsReady()) FillFromSymbolSet();
     if (m_chains.IsReady()) RenewChain();

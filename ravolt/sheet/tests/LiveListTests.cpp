@@ -162,6 +162,15 @@ TEST_F(LiveLists, WhatIsTypedBelowAHotListOutlivesItsRenewalAndTheNight) {
     };
     EXPECT_TRUE(PumpFor(kPatience, [&] { return isRenewed(sheet); })) << testing::PrintToString(Labels(sheet));
 
+    const auto isRenewedAgain = [&] { return sheet.Rows().At(0)->m_hotListRank > 0; };
+    sheet.Rows().At(0)->m_hotListRank = 0;
+    int x = 0;
+    EXPECT_FALSE(PumpFor(4000, [&] {
+        drive::Mouse(sheet, "move", {50 + ++x % 9, sheet.CellRect(sheet.TopLine(), 0).CenterPoint().y});
+        return isRenewedAgain();
+    })) << "a click may be on its way";
+    EXPECT_TRUE(PumpFor(kPatience, isRenewedAgain));
+
     sheet.SetCurrentRow(0, false); // which the list may lose
     CopyState(sheet, restored);
     EXPECT_EQ(restored.LineCount(), 4);

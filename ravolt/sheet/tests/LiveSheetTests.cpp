@@ -189,6 +189,11 @@ TEST_F(LiveSheet, SortedRowsTakeTheFrameAlongAndRestUnderAMovingMouse) {
         return Labels(*sheet) != aimedAt;
     }));
     EXPECT_TRUE(PumpFor(60000, [&] { return Labels(*sheet)[2] != aimedAt[2]; })) << "a resting hand holds nothing up";
+
+    sheet->SendMessage(WM_KEYDOWN, VK_SPACE);
+    const auto steppedThrough = Labels(*sheet);
+    EXPECT_FALSE(PumpFor(kLongerThanASort, [&] { return Labels(*sheet) != steppedThrough; })) << "his next step would miss a row";
+    EXPECT_TRUE(PumpFor(60000, [&] { return Labels(*sheet) != steppedThrough; }));
 }
 
 TEST_F(LiveSheet, AClickMeansTheRowThatStoodThereAsTheHandSetOut) {
