@@ -138,7 +138,18 @@ void EOptionView::ChangeSymbol(const std::string& text) {
     if (!isInChain && !m_link.Wants(false, false, isTop).symbol) return; // a locked one keeps only its underlying
     const std::string before = UnderlyingStatus() == kKnown ? m_chain.Underlying().GetOpenedExpr() : m_underlyingBefore;
     ChangeUnderlying(symbol);
-    if (!isTop) m_underlyingBefore = before;
+    m_underlyingBefore = before;
+}
+
+void EOptionView::TakeBackUnknown() {
+    const std::string refusal = m_chain.Underlying().GetOpenedExpr() + " not found.";
+    ChangeUnderlying(std::string(m_underlyingBefore));
+    if (!Frame().IsTopView(this)) return; // the one on top tells it
+    KillTimer(kRequestTimer);             // it would show the stock once more, as if he had entered it
+    Frame().ShowExpressionInToolbar(m_chain.Underlying().GetExpr());
+    Frame().SetNote(refusal, this);
+    ChosenHasLeft(); // his next alert isn't meant for the stock that stays
+    Frame().KeepRefusal(refusal);
 }
 
 int EOptionView::UnderlyingStatus() const {
@@ -438,7 +449,7 @@ void EOptionView::OnSecond() {
     if (const int status = UnderlyingStatus(); status == kKnown)
         m_underlyingBefore.clear();
     else if (status == kNotFound && !m_underlyingBefore.empty())
-        ChangeUnderlying(std::string(m_underlyingBefore));
+        TakeBackUnknown();
     UpdateTitle();
     if (m_chain.Records().FollowDay()) RefreshLines();
     m_pane->ExpireFlashes();

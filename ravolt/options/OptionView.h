@@ -60,6 +60,7 @@ private:
 
     // OptionView.cpp: life, live quotes and cells
     void ChangeSymbol(const std::string& text);
+    void TakeBackUnknown();
     void RequestChain();
     int UnderlyingStatus() const;
     void UpdateTitle();
@@ -175,7 +176,7 @@ private:
     std::string m_typedOption;                                            // to which the cursor goes as soon as it has a line
     std::string m_storedOption;                                           // the same, when its workspace was saved
     std::string m_nextUnderlying;                                         // waits for a row's dialog
-    std::string m_underlyingBefore;                                       // the one to stay with when another window's next one is unknown
+    std::string m_underlyingBefore;                                       // the one to stay with when the next one is unknown
     std::string m_notice;                                                 // in place of lines
     bool m_wasReady = false, m_shownReady = false, m_showsCursor = false; // the last two as the cells were last asked for
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::OptionMontage};

@@ -70,6 +70,13 @@ with Desk() as desk:
     desk.sees("*:XYZ -- *Vantriq*")  # it stays with its stock, as the chart does
     desk.press("ctrl+Tab")
     desk.until(has_entries, "what he entered, in front again")
+    desk.type("ZZ$$9\n")
+    desk.sees("ZZ$$9 not found.")
+    desk.sees("*:XYZ -- *Vantriq*")
+    assert desk.field("Symbol:").text.endswith("XYZ"), "The bar claims a symbol that no window has"
+    desk.press("ctrl+a")
+    desk.answer("ZZ$$9 not found.", "Return", inside="Ravolt")  # and not an alert on XYZ
+    desk.until(has_entries, "what he entered, behind a mistyped symbol")
 
     desk.click("Sym", inside=MONTAGE)  # behind always comes never
     desk.click(HELD, inside=MONTAGE)
