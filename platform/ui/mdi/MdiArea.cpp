@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 static const bool s_registered = [] {
     RegisterWindowClass("MDIClient", {CS_DBLCLKS, COLOR_APPWORKSPACE, 0});
@@ -191,13 +192,16 @@ void MdiArea::Cascade() {
 
 CRect MdiArea::NextPlace() { return CascadePlace(GetClientRect(), m_opened++); }
 
-// From the lower left corner on, a row above when the first is full.
+// From the lower left corner on, a row above when the first is full. Those of a workspace are in the order in which they were saved.
 void MdiArea::ArrangeMinimized() {
     const CRect client = GetClientRect();
     const CSize size = NonClient::SizeMinimized();
     const int across = std::max(client.Width() / size.cx, 1);
     auto frames = Frames();
-    std::sort(frames.begin(), frames.end(), [](const CWnd* a, const CWnd* b) { return a->m_hWnd < b->m_hWnd; });
+    std::ranges::sort(frames, {}, [](const CWnd* frame) {
+        const CPoint saved = frame->Peer()->placement.ptMinPosition;
+        return std::tuple(-saved.y, saved.x, frame->m_hWnd);
+    });
     int index = 0;
     for (CMDIChildWnd* frame : frames) {
         if (!frame->IsIconic()) continue;

@@ -361,6 +361,20 @@ TEST_F(Frames, ChildFramesMaximiseMinimiseAndComeBack) {
     EXPECT_FALSE(second->GetClientRect().IsRectEmpty());
 }
 
+TEST_F(Frames, MinimisedChildFramesComeBackInTheirOrder) {
+    WINDOWPLACEMENT left, right;
+    for (WINDOWPLACEMENT* placement : {&left, &right}) {
+        CFrameWnd* child = FrameOf(Open("A"));
+        child->ShowWindow(SW_MINIMIZE);
+        child->GetWindowPlacement(*placement);
+    }
+    while (CFrameWnd* child = frame.MDIGetActive()) child->DestroyWindow();
+    CFrameWnd *first = FrameOf(Open("B")), *second = FrameOf(Open("C"));
+    first->SetWindowPlacement(right); // the topmost one comes first
+    second->SetWindowPlacement(left);
+    EXPECT_LT(second->Peer()->Place().left, first->Peer()->Place().left);
+}
+
 TEST_F(Frames, ChildFramesThatFillTheAreaGoOnFillingIt) {
     const std::vector<CFrameWnd*> children{FrameOf(Open("A")), FrameOf(Open("B")), FrameOf(Open("C"))};
     frame.MDITile();

@@ -156,6 +156,7 @@ BOOL CWnd::GetWindowPlacement(WINDOWPLACEMENT& placement) const {
         placement.flags &= ~WPF_RESTORETOMAXIMIZED;
         if (m_peer->m_widget->isMaximized()) placement.flags |= WPF_RESTORETOMAXIMIZED;
     }
+    if (m_peer->parent && IsIconic()) placement.ptMinPosition = m_peer->Place().TopLeft();
     placement.rcNormalPosition = m_peer->shown == SW_SHOWNORMAL ? m_peer->Place() : m_peer->normal;
     return TRUE;
 }
