@@ -165,6 +165,7 @@ private:
     bool RefusesImport(); // and tells the user
     void OnSectorLists();
     void OnOptionChains();
+    void AskChain(const COptionSymbolSetRequest& proposed);
     EQuoteView* SheetForList(const std::string& expression); // that the last dialog's mode asks for; null: none
     void FillFromSymbolSet();
     void RenewChain();
@@ -190,8 +191,9 @@ private:
     SheetChains m_chains{[this] { WakeSources(); }};
     COptionSymbolSetRequest m_listRequest;
     InsertionMode m_insertionMode = InsertionMode::NewSheet;
-    std::string m_industry;     // that is to replace the rows, and then names the sheet
-    std::string m_awaitedChain; // its request; empty for other lists
+    std::string m_industry;        // that is to replace the rows, and then names the sheet
+    std::string m_awaitedChain;    // its request; empty for other lists
+    bool m_isChainEntered = false; // in the dialog, which comes back with it when nothing fits
 
     const QuoteRecord* m_added = nullptr; // stays in sight until its quote has come or another row is chosen; only compared
     int m_clickedColumn = 0;

@@ -112,12 +112,16 @@ void EQuoteView::OnOptionChains() {
     COptionSymbolSetRequest request = m_listRequest;
     request.ClearFilters();
     if (CurrentQuote()) ProposeChain(request, GetSymbolWithoutPrefix(CurrentQuote()->GetExpr()));
-    CDlgOptions1 dialog(request, m_insertionMode, this);
+    AskChain(request);
+}
+
+void EQuoteView::AskChain(const COptionSymbolSetRequest& proposed) {
+    CDlgOptions1 dialog(proposed, m_insertionMode, this);
     if (dialog.DoModal() != IDOK) return;
     m_listRequest = dialog.GetRequest();
     m_insertionMode = dialog.GetMode();
     if (Globals().m_bDebug_RequestNewOptionChainAlways) ++Globals().m_nOptionRequestCounter;
-    SheetForList(m_listRequest.ToText());
+    if (EQuoteView* sheet = SheetForList(m_listRequest.ToText())) sheet->m_isChainEntered = true;
 }
 
 EQuoteView* EQuoteView::SheetForList(const std::string& expression) {
@@ -145,6 +149,7 @@ void EQuoteView::RequestSymbolList(std::string expression, InsertionMode mode) {
         m_listRequest.CopyFrom(request);
     }
     m_awaitedChain = request.IsChain() ? expression : "";
+    m_isChainEntered = false;
     m_industry.clear();
     m_symbolSet.Request(expression);
 }
@@ -153,7 +158,14 @@ void EQuoteView::FillFromSymbolSet() {
     std::vector<SheetRows::Row> rows = m_symbolSet.TakeRows(m_rows);
     const std::string industry = std::exchange(m_industry, "");
     if (rows.empty()) {
+        const bool asksAgain = std::exchange(m_isChainEntered, false);
+        if (asksAgain && m_insertionMode == InsertionMode::NewSheet) m_insertionMode = InsertionMode::Replace; // this is the new one
+        const HWND self = m_hWnd;
         AfxMessageBox("No symbols fitting your criteria were found.", MB_ICONASTERISK);
+        if (asksAgain)
+            PostFunction([self] {
+                if (auto* sheet = dynamic_cast<EQuoteView*>(FromWindowHandle(self))) sheet->AskChain(sheet->m_listRequest);
+            });
         return;
     }
     if (m_insertionMode != InsertionMode::Insert) m_chains.Replace({});

@@ -312,4 +312,19 @@ TEST_F(LiveMontage, ASheetTakesChainsOfEachKind) {
     ask("IBM", "Stock Options", "Calls", kReplace, 26);
     EXPECT_EQ(proposed, "ES H2") << "the chosen row, which the others came above";
     EXPECT_EQ(sheet.GetState().listRequest.m_putCall, "Calls");
+
+    drive::OnNextMessageBox(IDOK); // nothing fits
+    drive::OnNextDialog(1780, [&](CDialog& dialog) {
+        drive::Set(dialog, 1164, "9000");
+        drive::Click(dialog, kInsert);
+        drive::Click(dialog, IDOK);
+    });
+    sheet.SendMessage(WM_COMMAND, ID_OPTION_CHAINS);
+    std::string entered;
+    drive::OnNextDialog(1780, [&](CDialog& dialog) {
+        entered = dialog.GetDlgItemText(1164);
+        drive::Click(dialog, IDCANCEL);
+    });
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return !entered.empty(); }));
+    EXPECT_EQ(entered, "9000");
 }
