@@ -141,8 +141,9 @@ int GridView::MeantLine(CPoint point) const {
 }
 
 bool GridView::HasJustCome(int line) const {
+    constexpr uint64_t kDecision = 1200; // ms, up to the end of the click
     const void* before = RowSeenOn(line, m_seen.BeforeLastMove());
-    return before && before != RowOnLine(line) && m_seen.HaveJustMoved();
+    return before && before != RowOnLine(line) && m_seen.HaveJustMoved(kDecision);
 }
 
 void GridView::DragHeader(int x) {

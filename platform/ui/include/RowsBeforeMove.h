@@ -25,10 +25,8 @@ public:
         const auto move = std::ranges::find_if(m_moves, &Move::IsUnseen);
         return move == m_moves.end() ? nullptr : &move->before;
     }
-    bool HaveJustMoved() const {             // so that whoever has clicked may have meant another one
-        constexpr uint64_t kDecision = 1200; // ms, from the look at a row to the end of the click on it
-        return TickCount64() - m_lastMove < kDecision;
-    }
+    // So that whoever clicks may have meant another one: in the time from his look at a row to the press on it.
+    bool HaveJustMoved(uint64_t decisionMs = 1000) const { return TickCount64() - m_lastMove < decisionMs; }
     const Rows* BeforeLastMove() const { return m_moves.empty() ? nullptr : &m_moves.back().before; }
 
 private:
