@@ -227,7 +227,7 @@ void CListCtrl::SetSelection(const std::vector<RowRange>& ranges, int focused) {
     const QSignalBlocker unheard(selection);
     selection->reset();
     selection->select(wanted, QItemSelectionModel::Select);
-    selection->select(QItemSelection(), QItemSelectionModel::Select); // now Shift adds to these rows instead of replacing them
+    selection->select(QItemSelection(), QItemSelectionModel::Select); // now Ctrl+Shift adds to these rows instead of replacing them
     selection->setCurrentIndex(rows.index(focused, 0), QItemSelectionModel::NoUpdate);
     peer->AnchorAtFocus();
     peer->View()->viewport()->update();

@@ -42,6 +42,13 @@ protected:
         if (action == MoveEnd && !currentIndex().isValid()) return m_peer.rows.index(m_peer.rows.Count() - 1, 0);
         return QTreeView::moveCursor(action, modifiers);
     }
+    // The toolkit would let a range replace only the rows chosen last, and the others might be out of sight.
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index, const QEvent* event) const override {
+        const QItemSelectionModel::SelectionFlags command = QTreeView::selectionCommand(index, event);
+        const auto* input = dynamic_cast<const QInputEvent*>(event);
+        const bool addsRange = input && input->modifiers() & Qt::ControlModifier;
+        return command.testFlag(QItemSelectionModel::SelectCurrent) && !addsRange ? command | QItemSelectionModel::Clear : command;
+    }
     void focusInEvent(QFocusEvent* event) override { // the toolkit would give the focus to the first row, and Down would then pass it over
         QWidget::focusInEvent(event);                // draws the border
         viewport()->update();

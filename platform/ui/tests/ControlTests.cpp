@@ -58,7 +58,8 @@ protected:
         PumpUntilIdle();
     }
     // Through the toolkit, as a user would.
-    static void Press(CWnd& window, CPoint client, Qt::MouseButton button = Qt::LeftButton, int times = 1) {
+    static void Press(CWnd& window, CPoint client, Qt::MouseButton button = Qt::LeftButton, int times = 1,
+                      Qt::KeyboardModifiers keys = Qt::NoModifier) {
         CPoint screen = client;
         window.ClientToScreen(screen);
         QWidget* around = window.Peer()->Widget();
@@ -68,7 +69,7 @@ protected:
         for (int i = 0; i < times; ++i)
             for (QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease}) {
                 if (type == QEvent::MouseButtonDblClick && i != 1) continue;
-                QMouseEvent event(type, at, global, button, type == QEvent::MouseButtonRelease ? Qt::NoButton : button, Qt::NoModifier);
+                QMouseEvent event(type, at, global, button, type == QEvent::MouseButtonRelease ? Qt::NoButton : button, keys);
                 event.setTimestamp(s_time += 10);
                 QCoreApplication::sendEvent(widget, &event);
                 if (!FromHandleStill(window)) return;
@@ -563,6 +564,39 @@ TEST_F(Controls, ASelectionIsReplacedWithoutNoticeOrScrolling) {
     SendKeyInput(VK_END);
     PumpUntilIdle();
     EXPECT_EQ(table.GetNextItem(-1, LVNI_FOCUSED), 999);
+}
+
+TEST_F(Controls, ARangeReplacesTheRowsChosenBeforeUnlessCtrlAddsIt) {
+    CListCtrl table;
+    ASSERT_TRUE(table.Create(kShown | LVS_REPORT | LVS_OWNERDATA, {10, 10, 310, 290}, &host, 5));
+    table.InsertColumn(0, "Headline", LVCFMT_LEFT, 200);
+    table.SetItemCount(9);
+    PumpUntilIdle();
+    const auto click = [&](int item, Qt::KeyboardModifiers keys) {
+        CRect row;
+        EXPECT_TRUE(table.GetItemRect(item, row));
+        Press(table, {20, row.CenterPoint().y}, Qt::LeftButton, 1, keys);
+    };
+    const struct {
+        int item;
+        Qt::KeyboardModifiers keys;
+        std::vector<RowRange> chosen;
+    } clicks[] = {{1, Qt::NoModifier, {{1, 1}}},
+                  {3, Qt::ControlModifier, {{1, 1}, {3, 3}}},
+                  {5, Qt::ControlModifier, {{1, 1}, {3, 3}, {5, 5}}},
+                  {7, Qt::ShiftModifier, {{5, 7}}},
+                  {4, Qt::ShiftModifier, {{4, 5}}},
+                  {0, Qt::ControlModifier, {{0, 0}, {4, 5}}},
+                  {2, Qt::ControlModifier | Qt::ShiftModifier, {{0, 2}, {4, 5}}}};
+    for (const auto& c : clicks) {
+        click(c.item, c.keys);
+        EXPECT_EQ(table.GetSelection(), c.chosen) << c.item;
+    }
+    table.SetSelection({{1, 1}, {3, 3}}, 3); // as when a new headline comes
+    table.SetFocus();
+    SendKeyInput(VK_DOWN, true);
+    PumpUntilIdle();
+    EXPECT_EQ(table.GetSelection(), (std::vector<RowRange>{{3, 4}}));
 }
 
 TEST_F(Controls, AChangedSelectionIsPaintedBeyondTheLastColumn) {
