@@ -599,6 +599,16 @@ TEST_F(Controls, ARangeReplacesTheRowsChosenBeforeUnlessCtrlAddsIt) {
     EXPECT_EQ(table.GetSelection(), (std::vector<RowRange>{{3, 4}}));
 }
 
+TEST_F(Controls, KeepTheirOwnPointerWhenThatOfTheWindowAroundHasChanged) {
+    CListCtrl table;
+    CEdit edit;
+    ASSERT_TRUE(table.Create(kShown | LVS_REPORT, {10, 10, 310, 210}, &host, 5));
+    ASSERT_TRUE(edit.Create(kShown, {10, 220, 110, 246}, &host, 6));
+    host.Peer()->Widget()->setCursor(Qt::SizeVerCursor); // over a bar between them
+    EXPECT_EQ(dynamic_cast<QAbstractScrollArea&>(*table.Peer()->Widget()).viewport()->cursor().shape(), Qt::ArrowCursor);
+    EXPECT_EQ(edit.Peer()->Widget()->cursor().shape(), Qt::IBeamCursor);
+}
+
 TEST_F(Controls, AChangedSelectionIsPaintedBeyondTheLastColumn) {
     struct PaintedArea : QObject {
         QRegion region;

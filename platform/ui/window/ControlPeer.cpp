@@ -51,6 +51,7 @@ bool ControlPeer::Notify(int code, NMHDR& notice, LRESULT* answer) {
 
 void ControlPeer::Created() {
     m_widget->setMouseTracking(true);
+    if (!m_widget->testAttribute(Qt::WA_SetCursor)) m_widget->setCursor(Qt::ArrowCursor); // else it shows that of the window around
     ColorsChanged();
 }
 
