@@ -3,6 +3,7 @@
 #include "client/include/SnapshotSet.h"
 #include "client/indicators/IndicatorOperator.h"
 #include "client/indicators/Window.h"
+#include "client/operators/OperatorMgr.h"
 #include "client/operators/SessionServices.h"
 
 namespace {
@@ -90,7 +91,11 @@ public:
     using IndicatorOperator::IndicatorOperator;
 
     bool Create() override {
-        if (GetInputRequest().GetInterval().eTime < ETime::kDaily) return Refuse("its bars must be days or longer.");
+        if (GetInputRequest().GetInterval().eTime < ETime::kDaily) {
+            // Who has chosen it from the menu knows it by this name.
+            m_session.GetOperatorMgr().NoteRefusal("The Float Turnover Channel needs bars of days or longer.");
+            return false;
+        }
         if (!IndicatorOperator::Create()) return false;
         m_quote.reset(m_session.CreateSnapshotSet(GetInputRequest().GetSymbol()));
         if (!m_quote) return false;

@@ -59,7 +59,7 @@ TEST_F(Requests, BadCallsAreRefusedAndTellWhy) {
         {"JMA(XYZ,Close,2,0)", "JMA: length must be a number from 3 to 1000000, not \"2\"."},
         {"JMA(XYZ,Close,7,101)", "JMA: phase must be a number from -100 to 100, not \"101\"."},
         {"DMX(XYZ,2)", "DMX: length must be a number from 3 to 1000000, not \"2\"."},
-        {"FTC(XYZ,100,0,50)", "FTC: its bars must be days or longer."},
+        {"FTC(XYZ,100,0,50)", "The Float Turnover Channel needs bars of days or longer."},
         {"PSAR(XYZ,Close,0.02,0.0004,0.2,2,0,0,0)", "PSAR: increment must be a number of at least 0.0005, not \"0.0004\"."},
         {"PSAR(XYZ,Close,0.02,0.02,0.2,2,0,0)", "PSAR: commission is missing."},
         {"OPTVOL(XYZ)", ""},
