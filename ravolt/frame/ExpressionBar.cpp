@@ -118,8 +118,7 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
 
     std::string interval = IntervalText();
     if (!interval.empty() && !IsIntervalText(interval)) intervalBox->SetWindowText(interval = m_strToolbarInterval);
-    const bool isNumber = StartsWithDigit(interval) && interval != "0"; // which is in the list as Tick
-    if (map && isNumber && intervalBox->FindStringExact(-1, interval) < 0) intervalBox->AddString(interval);
+    if (map && StartsWithDigit(interval) && intervalBox->FindStringExact(-1, interval) < 0) intervalBox->AddString(interval);
     if (HasFocus(*intervalBox)) intervalBox->SetEditSel(0, -1);
     if (symbol.empty()) return false;
     if (StartsWithDigit(interval) && ParseInt(interval) > kMinutesPerDay) {
@@ -263,7 +262,7 @@ void ExpressionBar::Apply() {
         NoteLinkedContract("", 0);
         m_frame.KeepRefusal("");
     }
-    if (isTyped) IntervalBox()->SetWindowText(IntervalText());
+    if (isTyped) IntervalBox()->SetWindowText(IntervalText() == "0" ? "Tick" : IntervalText()); // as the list has it
     const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;
     for (const auto& [box, inForce] : {std::pair(SymbolBox(), symbol), {IntervalBox(), interval}}) // an emptied box means what is in force
         if (isTyped && Trim(box->GetWindowText()).empty()) box->SetWindowText(inForce);

@@ -171,8 +171,10 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     EXPECT_TRUE(PumpFor(5000, [&] { return live.boxes.size() > 1; }));
     hours->ChangeExpr("RSI(XYZ),5", true);
     EXPECT_TRUE(PumpFor(5000, [&] { return live.boxes.size() > 2; }));
+    hours->ChangeExpr("ZZNONE,0", true);
+    EXPECT_TRUE(PumpFor(5000, [&] { return live.boxes.size() > 3; }));
     EXPECT_EQ(live.boxes, (std::vector<std::string>{"ZZNONE,5 not found.", "XYZ - IBM is a formula: it has bars, but no trades.",
-                                                    "RSI: length is missing."}));
+                                                    "RSI: length is missing.", "ZZNONE,T not found."}));
     EXPECT_EQ(Shown(*hours), "NYSE:MSFT,30");
 
     Frame().SetWorkspaceDirty(false);
