@@ -229,6 +229,18 @@ void ExpressionBar::ForwardKey(UINT character, const CWnd* from) {
     if (atInterval) RefreshWholeDay(text);
 }
 
+void ExpressionBar::TakeEntry(const std::string& text) {
+    DropTyped();
+    const bool hasComma = text.starts_with(',');
+    if (hasComma || StartsWithDigit(text)) {
+        Enter(hasComma ? Phase::Comma : Phase::Interval);
+        IntervalBox()->SetWindowText(text.substr(hasComma));
+        OnIntervalChanged();
+    } else
+        WriteSymbol(text);
+    OnGo();
+}
+
 bool ExpressionBar::BeginsOnButton(const MSG& message) {
     const CWnd* box = WholeDayBox();
     if (message.message != WM_CHAR || !box || message.hwnd != box->m_hWnd || !BeginsSymbol(UINT(message.wParam))) return false;

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <ranges>
 #include <utility>
 
 static bool IsListOpen() {
@@ -57,14 +58,16 @@ bool Interruptions::TellRefusal() {
 void Interruptions::Housekeeping() {
     if (m_messages.empty() || IsProgramClosing() || !AreWelcome() || std::exchange(m_telling, true)) return;
     PostFunction([this, frame = m_frame.m_hWnd] { // outside the frame's timer, which doesn't tick again before it returns
-        if (IsWindow(frame)) Tell();
-        if (IsWindow(frame)) m_telling = false;
+        const std::string next = IsWindow(frame) ? Tell() : "";
+        if (!IsWindow(frame)) return;
+        m_telling = false;
+        if (!next.empty()) m_frame.m_expression->TakeEntry(next);
     });
 }
 
-void Interruptions::Tell() {
+std::string Interruptions::Tell() {
     constexpr ptrdiff_t kLinesOfABox = 20; // a holder of many options is told of each, in several boxes
-    if (!AreWelcome()) return;             // an alert's dialog has come first
+    if (!AreWelcome()) return "";          // an alert's dialog has come first
     std::string text;
     size_t told = 0;
     for (; told < m_messages.size() && std::ranges::count(text, '\n') < kLinesOfABox; ++told) {
@@ -72,6 +75,9 @@ void Interruptions::Tell() {
         if (told == 0 || m_messages[told - 1].firstLine != firstLine) text += (told ? "\n\n" : "") + firstLine;
         text += detail;
     }
+    const bool areRefusals = std::ranges::all_of(m_messages | std::views::take(told), &Message::isRefusal);
     m_messages.erase(m_messages.begin(), m_messages.begin() + ptrdiff_t(told));
+    if (areRefusals) return ShowUnknownEntry(text);
     ShowNotice(text);
+    return "";
 }

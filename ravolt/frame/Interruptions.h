@@ -22,7 +22,7 @@ private:
         bool isRefusal; // of a typed symbol
         bool operator==(const Message&) const = default;
     };
-    void Tell();
+    std::string Tell();              // answers the symbol that was typed in place of a refused one
     std::vector<Message> m_messages; // not told yet; those with the same first line stand together
     std::string m_keptRefusal;
     bool m_telling = false;

@@ -47,6 +47,11 @@ with Desk() as desk:
     desk.type("MSFT\n")  # by somebody who hasn't looked up, so it stays
     desk.click("OK")
     desk.sees_no("*not found.")
+    desk.type("ZZYY\n")
+    desk.sees("ZZYY*not found.")
+    desk.hands("sleep", 2)  # he reads it, and types the right one
+    desk.type("WIDE\n")
+    desk.sees(kind="EChartView", inside="*:WIDE,1 --*")
     desk.type("MSFT\n")
     desk.until(is_live, "both windows at MSFT again")
     desk.type("IB")

@@ -83,12 +83,46 @@ QString WithoutLongMiddle(const QString& text) {
 
 enum class Cause { Command, Entry, Unasked };
 
+// What somebody types over a message about his last entry. A word that he began before he could read it isn't taken: its first letters may
+// have gone to another window.
+class NextEntry {
+public:
+    bool Takes(QMessageBox& box, const QKeyEvent& key, bool isLetter, bool isUnread) {
+        const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        if (m_word == Word::None && isLetter) m_word = isUnread ? Word::Unread : Word::Read;
+        if (m_word != Word::Read || (isEnter && m_text.isEmpty())) {
+            if (isEnter) m_word = Word::None;
+            return false;
+        }
+        if (isEnter) {
+            m_isEntered = true;
+            box.accept();
+            return true;
+        }
+        if (key.key() == Qt::Key_Backspace)
+            m_text.chop(1);
+        else if (isLetter || key.key() == Qt::Key_Space)
+            m_text += key.text();
+        else
+            return false;
+        box.setInformativeText(m_text);
+        return true;
+    }
+    std::string Text() const { return m_isEntered ? FromQt(m_text) : ""; }
+
+private:
+    enum class Word { None, Unread, Read } m_word = Word::None;
+    QString m_text;
+    bool m_isEntered = false;
+};
+
 // Keeps a box open under fingers that mean another window: a bare letter presses a button, as Enter does.
 class TypedOn : public QObject {
 public:
-    explicit TypedOn(Cause cause)
-        : m_isNotice(cause != Cause::Command), m_keys(m_isNotice ? AnswerKeys::kReading : AnswerKeys::kUsualWord,
-                                                      cause == Cause::Entry ? AnswerKeys::kGlance : AnswerKeys::kReading) {}
+    TypedOn(Cause cause, QMessageBox& box, NextEntry* next)
+        : m_box(box), m_next(next), m_isNotice(cause != Cause::Command),
+          m_keys(m_isNotice ? AnswerKeys::kReading : AnswerKeys::kUsualWord,
+                 cause == Cause::Entry ? AnswerKeys::kGlance : AnswerKeys::kReading) {}
 
 private:
     bool eventFilter(QObject* to, QEvent* event) override {
@@ -100,6 +134,7 @@ private:
         const QString text = key.text();
         const bool isLetter = !(key.modifiers() & Qt::AltModifier) && !text.isEmpty() && text.front().isPrint() && !text.front().isSpace();
         const AnswerKeys::Verdict verdict = m_keys.Judge(isLetter ? text.front().unicode() : u'\0');
+        if (m_next && m_next->Takes(m_box, key, isLetter, verdict == AnswerKeys::kTyped)) return true;
         if (verdict == AnswerKeys::kAnswers) return false;
         if (verdict == AnswerKeys::kTyped || m_isNotice)
             m_alone.stop();
@@ -122,13 +157,15 @@ private:
         m_alone.setSingleShot(true);
         m_alone.start(AnswerKeys::kAlone);
     }
+    QMessageBox& m_box;
+    NextEntry* const m_next;
     const bool m_isNotice;
     bool m_answers = false;
     AnswerKeys m_keys;
     QTimer m_alone;
 };
 
-int ShowBox(const std::string& text, UINT type, const std::string& caption, Cause cause = Cause::Command) {
+int ShowBox(const std::string& text, UINT type, const std::string& caption, Cause cause = Cause::Command, NextEntry* next = nullptr) {
     const auto buttons = ButtonsOf(type);
     const size_t standard = std::min<size_t>(type >> 8 & 15, buttons.size() - 1);
     int answer = buttons[standard].answer;
@@ -150,7 +187,7 @@ int ShowBox(const std::string& text, UINT type, const std::string& caption, Caus
     for (size_t i = 0; i < buttons.size(); ++i)
         if (buttons[i].answer == IDCANCEL) box.setEscapeButton(made[i]);
     KeepShortLinesWhole(box);
-    TypedOn typedOn(cause);
+    TypedOn typedOn(cause, box, next);
     if (cause != Cause::Command || buttons.size() > 1) { // what its user has caused, and has one answer, may go
         box.installEventFilter(&typedOn);
         for (QWidget* child : box.findChildren<QWidget*>()) child->installEventFilter(&typedOn); // a click on the text takes the keys
@@ -186,4 +223,9 @@ void StartMessageBoxes() {
 }
 
 void ShowNotice(const std::string& text, const std::string& caption) { ShowBox(text, MB_ICONEXCLAMATION, caption, Cause::Unasked); }
+std::string ShowUnknownEntry(const std::string& text) {
+    NextEntry next;
+    ShowBox(text, MB_ICONEXCLAMATION, "", Cause::Unasked, &next);
+    return next.Text();
+}
 void ShowRefusal(const std::string& text) { ShowBox(text, MB_ICONEXCLAMATION, "", Cause::Entry); }

@@ -3,4 +3,5 @@
 #include <string>
 
 void ShowNotice(const std::string& text, const std::string& caption = "");
-void ShowRefusal(const std::string& text); // of what he has just entered: a lone Enter closes it sooner
+std::string ShowUnknownEntry(const std::string& text); // answers the next one, if he has typed it there and pressed Enter
+void ShowRefusal(const std::string& text);             // of what he has just entered: a lone Enter closes it sooner

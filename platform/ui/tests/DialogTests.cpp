@@ -454,6 +454,22 @@ TEST_F(Dialogs, ARefusedEntrysMessageIsClosedByALoneEnterSoon) {
     }
 }
 
+TEST_F(Dialogs, AnUnknownEntrysMessageTakesTheNextOneFromWhoHasReadIt) {
+    SetMessageBoxHook({});
+    for (const bool hasRead : {true, false}) {
+        UINT timer = SetThreadTimer(5, [&] {
+            auto* box = qobject_cast<QMessageBox*>(QApplication::activeWindow());
+            if (!box) return;
+            KillThreadTimer(timer);
+            if (hasRead) PumpFor(1500, [] { return false; });
+            for (const int key : {int('I'), int('X'), int(Qt::Key_Backspace), int('B'), int('M'), int(Qt::Key_Return)}) PressKey(key);
+            EXPECT_EQ(box->isVisible(), !hasRead);
+            if (box->isVisible()) box->buttons().back()->click();
+        });
+        EXPECT_EQ(ShowUnknownEntry("IBN not found."), hasRead ? "IBM" : "") << "its first letters may have gone elsewhere";
+    }
+}
+
 TEST_F(Dialogs, MessageBoxesKeepTheLinesOfTheirText) {
     SetMessageBoxHook({});
     const std::string line = "terminate abnormally, including: Option Montage windows, StochRSI";

@@ -106,7 +106,8 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     EXPECT_EQ(frame.Text(kSymbol), "x");
     EXPECT_EQ(frame.Text(kInterval), "5");
 
-    for (const auto& [typed, symbol, interval] : {std::tuple("mo", "MO", "5"), {"M", "IBM", "M"}, {"month", "IBM", "month"}}) {
+    for (const auto& [typed, symbol, interval] :
+         {std::tuple("mo", "MO", "5"), {"M", "IBM", "M"}, {"month", "IBM", "month"}, {"0", "IBM", "Tick"}}) {
         frame.bar.Show("IBM,5", {.apply = true});
         frame.Type(kInterval, typed);
         frame.frame->SendMessage(WM_COMMAND, IDOK); // Enter
@@ -142,6 +143,16 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     frame.bar.SymbolBox()->SetWindowText("");
     frame.bar.ForwardKey('5');
     EXPECT_EQ(frame.Text(kSymbol), "5");
+}
+
+TEST(ExpressionBar, TakesWhatWasTypedOverAMessage) {
+    BarFrame frame;
+    for (const auto& [typed, symbol, interval] :
+         {std::tuple("d", "D", "5"), {",d", "IBM", "d"}, {"60", "IBM", "60"}, {"xyz,15", "XYZ", "15"}, {"6758-TSE", "6758-TSE", "5"}}) {
+        frame.bar.Show("IBM,5", {.apply = true});
+        frame.bar.TakeEntry(typed);
+        EXPECT_EQ(frame.Text(kSymbol) + "," + frame.Text(kInterval), std::string(symbol) + "," + interval);
+    }
 }
 
 TEST(ExpressionBar, AnArrowBehindHalfASymbolLoadsNoOtherOne) {
