@@ -20,8 +20,14 @@ constexpr int kMostSingleChanges = 20; // in one turn; each may lay the tree out
 
 constexpr const char *kGap = "  ", *kGapAtOpening = "   "; // before the comment
 
-std::string SymbolText(const CAlarmSymbol& symbol, bool over) {
-    return over || symbol.m_strTitle.empty() ? symbol.m_strExpr : Format("%s (%s)", symbol.m_strExpr, symbol.m_strTitle);
+std::string SymbolText(const CAlarmSymbol& symbol) {
+    return symbol.m_strTitle.empty() ? symbol.m_strExpr : Format("%s (%s)", symbol.m_strExpr, symbol.m_strTitle);
+}
+
+// When its contract is over, the title may be the next one's by now.
+std::string SymbolText(const CAlarmSymbol& symbol, const CAlarm& alarm) {
+    const bool isItsTitle = !alarm.m_isOver || symbol.m_strTitle.find(LastDay(alarm.m_lastDay).Month()) != std::string::npos;
+    return isItsTitle ? SymbolText(symbol) : symbol.m_strExpr;
 }
 
 std::string AlarmText(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap) {
@@ -132,7 +138,7 @@ HTREEITEM AlarmTree::ItemOf(AlarmId id) const {
 void AlarmTree::Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap) {
     const NodeKey key{&symbol, !alarm.IsPending(), alarm.m_isOver};
     HTREEITEM& node = m_nodes[key];
-    if (!node) node = InsertItem(SymbolText(symbol, key.over), alarm.IsPending() ? m_pendingRoot : m_triggeredRoot, true, kSymbolImage);
+    if (!node) node = InsertItem(SymbolText(symbol, alarm), alarm.IsPending() ? m_pendingRoot : m_triggeredRoot, true, kSymbolImage);
     const HTREEITEM item = InsertItem(AlarmText(symbol, alarm, gap), node, true, alarm.IsPending() ? kPendingImage : kTriggeredImage);
     SetItemData(item, alarm.m_id);
     m_items[alarm.m_id] = {item, key, AlarmText(symbol, alarm, kGap)};
@@ -297,7 +303,7 @@ HTREEITEM AlarmTree::RowThatStays(HTREEITEM leaving) const {
 void AlarmTree::OnTitleChanged(const CAlarmSymbol& symbol) {
     for (const bool triggered : {false, true})
         if (const auto node = m_nodes.find({&symbol, triggered, false}); node != m_nodes.end())
-            SetItemText(node->second, SymbolText(symbol, false));
+            SetItemText(node->second, SymbolText(symbol));
 }
 
 void AlarmTree::OnAlarmsSaved(bool) {

@@ -2,6 +2,7 @@
 
 #include "client/include/ArkwellClient.h"
 #include "client/include/SnapshotSet.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/SymbolText.h"
 
@@ -42,6 +43,8 @@ bool LastDay::IsOver() const {
 }
 
 std::string LastDay::Notice() const { return Format("Expired %02d/%02d/%04d", m_day / 100 % 100, m_day % 100, m_day / 10000); }
+
+std::string LastDay::Month() const { return std::string(UpperMonthName(m_day / 100 % 100)) + Format("%02d", m_day / 10000 % 100); }
 
 void NoteLinkedContract(const std::string& symbol, int32_t lastDay) {
     if (!lastDay) lastDay = LastDayOfLinked(symbol); // a window that has just opened it doesn't know yet

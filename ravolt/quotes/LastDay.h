@@ -17,6 +17,7 @@ public:
     void BeginQuote() { m_isRead = m_nameMeansNext = false; }
     bool IsOver() const;
     std::string Notice() const; // "Expired 12/18/2026"
+    std::string Month() const;  // "DEC26", as the titles of options name it
 
 private:
     int32_t m_day;

@@ -51,6 +51,10 @@ with Desk("2026-12-18 22:45", speed=30) as desk:  # its last Friday is over in t
         time.sleep(LOOK)
     say_so()
     desk.press("ctrl+s")
+    desk.press("ctrl+shift+a")
+    desk.sees("NYSE:XYZ XI (XYZ DEC26 45 Put)", inside="Alerts*")
+    desk.press("Escape")
+    desk.sees_no("Alerts", kind="Dialog")
 
     desk.click("(NYSE:XYZ XI,1)")
     desk.type("XYZ XI\n")
