@@ -15,6 +15,7 @@
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/ReadableColor.h"
 #include "ravolt/base/StreamBlock.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/commands.h"
 
 #include <bit>
@@ -202,7 +203,8 @@ bool CDlgAlarmManager::MayDelete(const std::vector<AlarmId>& ids, bool byKey) {
     std::string question;
     const auto unseen = std::ranges::count_if(ids, [this](AlarmId id) { return IsUnseen(m_manager, id); });
     if (ids.size() > 1)
-        question = Format("Delete these %zu alerts?", ids.size()) + (unseen ? Format("\n\n%td of them you haven't seen yet.", unseen) : "");
+        question = Format("Delete the %zu alerts on %s?", ids.size(), GetSymbolWithoutPrefix(m_manager.SymbolOf(ids.front())->m_strExpr))
+                   + (unseen ? Format("\n\n%td of them you haven't seen yet.", unseen) : "");
     else if (unseen)
         question = "Delete this alert? It has fired, and you haven't seen it yet.";
     else if (!ids.empty() && (m_tree->IsInDoubt() || (byKey && m_tree->HasTurnedElsewhere()))) {
