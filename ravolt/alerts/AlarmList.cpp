@@ -93,7 +93,9 @@ void CDlgAlarmManager::Open(bool keepWhole) {
     m_returnsKeys = true; // he may only look something up for the alert that he is writing
     Show(keepWhole);
     SetForegroundWindow();
-    if (m_tree) m_tree->SetFocus(); // or the next key, such as Alt+F4, would mean the frame
+    if (!m_tree) return;
+    m_tree->ComeByKey();
+    m_tree->SetFocus(); // or the next key, such as Alt+F4, would mean the frame
 }
 
 void CDlgAlarmManager::Show(bool keepWhole) {

@@ -41,6 +41,7 @@ std::string AlarmText(const CAlarmSymbol& symbol, const CAlarm& alarm, const cha
 AlarmTree::AlarmTree(CAlarmManager& manager) : m_manager(manager) {
     BindMessage(WM_SYMBOL_ENTERED, [this](WPARAM, LPARAM) {
         m_symbolEntered = TickCount64();
+        m_isChosen = false;
         return 0;
     });
 }
@@ -86,6 +87,12 @@ void AlarmTree::NoteTouch() {
     m_touch.Note();
     m_symbolEntered = 0;
     m_isInDoubt = false;
+    m_isChosen = true;
+}
+
+const CAlarm* AlarmTree::InHand() const {
+    const std::vector<AlarmId> ids = m_isChosen && GetFocus() == this ? AlarmsUnder(GetSelectedItem()) : std::vector<AlarmId>();
+    return ids.empty() ? nullptr : m_manager.Find(ids.front());
 }
 
 bool AlarmTree::IsInSight(HTREEITEM item) const {

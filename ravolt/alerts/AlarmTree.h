@@ -25,6 +25,9 @@ public:
     void NoteTouch();
     // Since he last chose something here
     bool HasTurnedElsewhere() const { return m_symbolEntered || m_touch.IsElsewhere(*this, GetParent()); }
+    // One of the symbol that Ctrl+A means: of the row that he has chosen here, while the keys are here. Null when he means another.
+    const CAlarm* InHand() const;
+    void ComeByKey() { m_isChosen = false; }               // what is marked is of an earlier visit
     bool HasJustTyped() const;                             // a symbol, behind which many press Enter twice
     void GoOnBeside(AlarmId moving) { m_moving = moving; } // the user sends it to the other branch in this turn, and stays in this one
 
@@ -80,6 +83,7 @@ private:
     AlarmId m_moving = 0;
     RowsBeforeMove<SeenRow, 1000> m_seen;
     bool m_isInDoubt = false;
+    bool m_isChosen = false; // since he came here, or entered another symbol
     LastTouch m_touch;
     AlarmId m_clicked = 0;
     uint64_t m_symbolEntered = 0; // when; 0 once he has chosen something here

@@ -17,6 +17,7 @@
 #include "ravolt/alerts/MailQueue.h"
 #include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/Interruptions.h"
@@ -145,11 +146,18 @@ void AlarmDelivery::BindCommands() {
 }
 
 void AlarmDelivery::OnAddAlert() {
-    if (CView* top = m_frame.GetTopView(); top && top->OnCmdMsg(ID_ADD_ALERT, CN_COMMAND)) return; // it has a symbol of its own
+    const CAlarm* another = m_list->Tree() ? m_list->Tree()->InHand() : nullptr;
+    CView* top = m_frame.GetTopView();
+    if (!another && top && top->OnCmdMsg(ID_ADD_ALERT, CN_COMMAND)) return; // it has a symbol of its own
     if (m_frame.m_interruptions->TellRefusal()) return;
     AlarmPreset preset{.field = int16_t(Prefs().m_nAlertFieldIxDefault)};
-    m_frame.GetToolbarExpression(preset.symbol, true, false);
-    preset.lastDay = LastDayOfLinked(preset.symbol);
+    if (another) {
+        preset.symbol = m_manager->SymbolOf(another->m_id)->m_strExpr;
+        if (!NamesPosition(preset.symbol)) preset.lastDay = another->m_lastDay;
+    } else {
+        m_frame.GetToolbarExpression(preset.symbol, true, false);
+        preset.lastDay = LastDayOfLinked(preset.symbol);
+    }
     m_frame.AskNewAlarm(preset);
 }
 

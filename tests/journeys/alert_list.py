@@ -70,3 +70,26 @@ with Desk() as desk:
     desk.gets_keys("Alerts*")
     desk.press("Up", "Return")
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+
+    # Another alert is set for the line that he has chosen. Who comes from a chart to look means the chart's symbol.
+    desk.press("Escape")
+    desk.gets_keys("Alerts*")
+    for target in (905, 906):
+        if target == 905:
+            desk.click("Last >= 904.00*", inside="Alerts*")
+        desk.press("ctrl+a")
+        desk.gets_keys("Untriggered Alert on *:MSFT")
+        desk.type(f"{target}\n")
+        desk.sees(f"Last >= {target}.00*", inside="Alerts*")
+        desk.gets_keys("Alerts*")
+    desk.click("*IBM,10 --*")
+    desk.press("ctrl+shift+a")
+    desk.gets_keys("Alerts*")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *:IBM")
+    desk.press("Escape")
+    desk.gets_keys("Alerts*")
+
+    desk.click(desk.find("NYSE:XYZ (*", inside="Alerts*")[-1])  # the first has fired
+    desk.press("Delete")
+    desk.answer("Delete the 2 alerts on XYZ[?]", "n")
