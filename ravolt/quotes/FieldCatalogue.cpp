@@ -289,7 +289,7 @@ constexpr QuoteField kPosition[] = {
 };
 constexpr QuoteField kOption[] = {
     {Field::Strike, "Strike", "Stk", "The price at which the option can be exercised.", Number},
-    {Field::TimeValue, "Time Val.", "TiV", "What the option costs beyond its intrinsic value.", Number},
+    {Field::TimeValue, "Time Val.", "TiV", "What the option cost at its last trade beyond its intrinsic value now.", Number},
     {Field::IntrinsicValue, "Intrin.Val.", "IntV", "What exercising it now would bring.", Number},
     {Field::TheoreticalValue, "Theor. Val.", "FTV", "The price that the model gives.", Number},
     {Field::DaysLeft, "Dys Left", "DL", "The days until the option expires.", Number},
