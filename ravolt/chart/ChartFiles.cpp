@@ -440,9 +440,18 @@ void ChartFiles::OnLayoutLoad() {
     Frame().ReportWorkspaceContentProblems(path);
 }
 
+bool ChartFiles::AgreesToReplaceStudies() const {
+    const HWND self = m_view.m_hWnd;
+    if (!m_view.m_studies.HasStudies() || !FileExists(DefaultLayoutPath(kChartLayout))) return true;
+    constexpr char kQuestion[] = "Replace the look and the studies of this chart with those of the default layout?";
+    return AfxMessageBox(kQuestion, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && CWnd::FromWindowHandle(self);
+}
+
 void ChartFiles::OnLayoutLoadDefault() {
+    const bool forAllCharts = IsKeyPressed(VK_SHIFT);
+    if (!forAllCharts && !AgreesToReplaceStudies()) return;
     Frame().ForgetWorkspaceContentProblems();
-    if (IsKeyPressed(VK_SHIFT))
+    if (forAllCharts)
         Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kLoadDefaultLayout);
     else if (!LoadDefaultLayout())
         return TellNoDefaultLayout(kChartLayout);

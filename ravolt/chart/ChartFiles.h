@@ -42,6 +42,7 @@ private:
     void OnLayoutSave();
     void OnLayoutLoad();
     void OnLayoutSetDefault();
+    bool AgreesToReplaceStudies() const; // false also when the chart has gone meanwhile
     void OnLayoutLoadDefault();
 
     std::string m_strLayoutFile; // saved or loaded last

@@ -17,6 +17,7 @@ public:
     void RemoveStudy(CStudy& study); // a pane goes with its study
     void RemoveActivePane();         // the price pane stays
     void RemoveAllStudies();
+    bool HasStudies() const;
     void EditToggledStudy(UINT button); // of the toolbar
 
     // A chart has one selected instance at most
@@ -28,7 +29,6 @@ private:
     CDataPane* PaneFor(const StudyRow& row) const; // null for a study that makes its own
     void OnStudyCommand(const StudyRow& row);
     void OnStudiesChanged(CDataPane& pane); // a study pane that is empty goes
-    bool HasStudies() const;
     void OnEditStudies();
     void EditSelected(bool immediate);
     void EditPaneStudy();

@@ -23,7 +23,15 @@ with Desk() as desk:
 
     desk.menu("Chart", "Layout", "Set Default")
     desk.menu("Chart", "Style", "Candle")
+    desk.menu("Studies", "RSI")
+    desk.sees("RSI*", inside="*MSFT,D --*")
+    question = "Replace the look and the studies of this chart with those of the default layout?"
     desk.menu("Chart", "Layout", "Load Default")
+    desk.answer(question, "n")
+    desk.sees("RSI*", inside="*MSFT,D --*")
+    desk.menu("Chart", "Layout", "Load Default")
+    desk.answer(question, "y")
+    desk.sees_no("RSI*", inside="*MSFT,D --*")
     sees_line("with the template")
     desk.type("XYZ,W\n")
     sees_line("of the other symbol, on weeks")
