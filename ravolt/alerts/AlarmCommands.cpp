@@ -165,8 +165,9 @@ static void ShowAlarmDialog(AlarmId id, bool isAsked, const std::function<void()
         return;
     }
     shown.m_nPriceType = AlarmManager()->PriceTypeOf(id);
-    const std::string symbol = AlarmManager()->SymbolOf(id)->m_strExpr;
-    const auto dialog = std::make_shared<CDlgAlarmManual>(mode, symbol, shown, shown.TargetText(symbol));
+    const CAlarmSymbol& symbol = *AlarmManager()->SymbolOf(id);
+    const auto dialog =
+        std::make_shared<CDlgAlarmManual>(mode, symbol.m_strExpr, shown, shown.TargetText(symbol.m_strExpr), symbol.m_strTitle);
     dialog->m_takesKeys = isAsked;
     OpenDialog({id, mode, dialog}, [=, &dialog = *dialog](int answer) {
         if (CAlarmManager* manager = AlarmManager()) ApplyAnswer(*manager, shown, answer, dialog);

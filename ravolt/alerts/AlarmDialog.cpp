@@ -84,8 +84,9 @@ bool IsAnswer(const CWnd* control) {
 
 } // namespace
 
-CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target)
-    : CDialog(kDialog, Caption(mode, symbol), {}), m_mode(mode), m_symbol(symbol),
+CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target,
+                                 const std::string& title)
+    : CDialog(kDialog, Caption(mode, symbol), {}), m_mode(mode), m_symbol(symbol), m_title(title),
       m_alarm(alarm), m_values{.symbol = symbol,
                                .field = alarm.GetFieldName(),
                                .target = target,
@@ -178,11 +179,12 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
     return rows;
 }
 
-// "XYZ 40.84, at or above 40.80, 10:33:18" or "XYZ 40.84, only a trial, 10:33:18"
+// "XYZ 40.84, at or above 40.80, 10:33:18" or "XYZ 40.84, only a trial, 10:33:18". An option's code doesn't tell its strike, but its title.
 std::string CDlgAlarmManual::Headline() const {
     const std::string field = m_alarm.m_nField == Snap::Last ? "" : m_alarm.GetFieldName() + std::string(" ");
     const std::string reason = (m_alarm.m_nCondition == kAtOrBelow ? "at or below " : "at or above ") + m_alarm.TargetText(m_symbol);
-    return Format("%s %s%s, %s, %s", GetSymbolWithoutPrefix(m_symbol), field, m_alarm.TriggerValueText(m_symbol),
+    const bool needsTitle = SplitSince::IsOption(m_symbol) && !m_title.empty() && !m_alarm.m_isOver;
+    return Format("%s %s%s, %s, %s", needsTitle ? m_title : GetSymbolWithoutPrefix(m_symbol), field, m_alarm.TriggerValueText(m_symbol),
                   m_alarm.WasTrial() ? "only a trial" : reason, m_alarm.TriggerTimeText());
 }
 

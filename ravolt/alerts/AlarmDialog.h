@@ -28,7 +28,7 @@ public:
     // clang-format on
 
     // One without m_takesKeys opens unasked, and leaves the keys where they are until somebody clicks into it.
-    CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target);
+    CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target, const std::string& title = "");
     ~CDlgAlarmManual() override;
 
     void WhenAnswered(std::function<void(int answer)> tell) { m_tellAnswer = std::move(tell); } // IDOK, IDCANCEL, or IDREARM
@@ -96,6 +96,7 @@ private:
 
     const Mode m_mode;
     std::string m_symbol;
+    const std::string m_title;
     CAlarm m_alarm;
     Values m_values, m_atOpening;
     bool m_expanded;

@@ -140,7 +140,7 @@ void EOptionView::InsertRow(const std::string& text) {
 void EOptionView::DeleteRow(bool keepPlace) {
     const RowHold hold(*this);
     const OptionRecord* row = CursorRow();
-    const std::string symbol = CursorOption() ? row->GetExpr() : "", entries = row ? row->NameEntries() : "";
+    const std::string symbol = CursorOption() ? row->FullName() : "", entries = row ? row->NameEntries() : "";
     if (!AgreesToDelete(symbol, entries) || CursorRow() != row) return;
     const int index = IndexAt(CursorLine(), m_columns.editRecordOpRecType);
     const bool wasOption = CursorOption();

@@ -382,11 +382,21 @@ bool QuoteRecord::HasComments() const {
     return !std::ranges::all_of(m_comments, [](const std::string& comment) { return comment.empty(); });
 }
 
+// An option's code alone doesn't tell its strike. Since a split the title is that of another one.
+std::string QuoteRecord::FullName(const std::string& more) const {
+    constexpr int kKnown = 0;
+    const bool isKnown = GetSet() && GetSet()->GetSymbolStatus() == kKnown && !m_position.isOfOther;
+    std::string details = isKnown && SplitSince::IsOption(GetExpr(true)) ? GetTitle() : "";
+    if (!details.empty() && !more.empty()) details += ", ";
+    details += more;
+    return (IsQuote() ? GetExpr() : Label()) + (details.empty() ? "" : " (" + details + ")");
+}
+
 // Of several lots, the figures tell which one it is.
 std::string QuoteRecord::NameEntries() const {
     if (!HasEntries() || m_kind == QuoteRowKind::Divider) return ""; // whose comment is its text
     const char* what = !m_position.IsHeld() ? "the comments on " : HasComments() ? "the position and comments of " : "the position in ";
-    return what + (IsQuote() ? GetExpr() : Label()) + (m_position.IsHeld() ? " (" + PositionText() + ")" : "");
+    return what + FullName(m_position.IsHeld() ? PositionText() : "");
 }
 
 void QuoteRecord::CopyEntries(const QuoteRecord& from) {

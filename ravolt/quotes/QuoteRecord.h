@@ -44,7 +44,8 @@ public:
     bool HasComments() const;
     bool HasEntries() const { return HasComments() || m_position.IsHeld(); }
     bool OutlivesHotList() const { return m_hotListSymbol.empty() || (IsQuote() && HasEntries()); } // its next renewal
-    std::string NameEntries() const; // for a question, as "the position in IBM"; empty without any
+    std::string FullName(const std::string& more = "") const; // for a question, as "IBM XB (IBM DEC26 110 Put)"
+    std::string NameEntries() const;                          // for a question, as "the position in IBM"; empty without any
     void CopyEntries(const QuoteRecord& from);
     void KeepPosition(const QuoteRecord& from); // of the same symbol; it stays with its contract, also after that one's end
 

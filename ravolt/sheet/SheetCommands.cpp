@@ -120,7 +120,7 @@ std::string EQuoteView::NameAtCursor() const {
 bool EQuoteView::MayDelete() {
     const RowHold hold(*this);
     const QuoteRecord* row = m_rows.At(CursorLine());
-    return AgreesToDelete(NameAtCursor(), row ? row->NameEntries() : "") && m_rows.At(CursorLine()) == row;
+    return AgreesToDelete(row ? row->FullName() : "", row ? row->NameEntries() : "") && m_rows.At(CursorLine()) == row;
 }
 
 void EQuoteView::DeleteRow() {

@@ -411,6 +411,7 @@ TEST_F(Montage, ARowThatIsOverSaysWhichOptionItWas) {
     quotes.manager.quotes.at("X AJ").quote->texts[IQuote::FIELD_DESCRIPTION] = "X JAN13 50 Call";
     quotes.Send("X AJ", {{IQuote::FIELD_LAST, 2}, {IQuote::FIELD_EXPIRATION_DATE, 19690117}});
     view->PumpChanges();
+    EXPECT_EQ(view->Chain().At(0)->FullName(), "X AJ (X JAN13 50 Call)");
     quotes.manager.quotes.at("X AJ").quote->texts[IQuote::FIELD_DESCRIPTION] = "X JAN14 50 Call"; // by now the name means the next one
     quotes.Send("X AJ", {{IQuote::FIELD_LAST, 3}, {IQuote::FIELD_EXPIRATION_DATE, 19700116}});
     view->PumpChanges();
