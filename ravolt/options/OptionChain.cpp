@@ -218,6 +218,14 @@ std::string OptionChain::Notice() const {
     return "";
 }
 
+bool OptionChain::Lacks(const std::string& option) const {
+    if (m_waitsForPrice || m_listed.empty()) return false;
+    for (int index = 0; index < m_rows.Count(); ++index) // by its strike a row is known only once its quote has come
+        if (const OptionRecord* row = At(index); row && (row->IsNamed(option) || (row->m_ofChain && !row->Contract().IsKnown())))
+            return false;
+    return true;
+}
+
 void OptionChain::SetRows(const std::vector<std::string>& symbols, const OptionRecord* staying) {
     std::unordered_map<std::string, SheetRows::Row> old; // a row that was put aside names its exchange
     SheetRows::Row total;

@@ -29,6 +29,8 @@ public:
     const LiveRow& Underlying() const { return m_underlying; }
     std::string Notice() const; // why there are no rows; empty while there are some, or while nothing is known yet
 
+    bool Lacks(const std::string& option) const; // false also while it isn't known yet
+
     // True when the rows have been replaced. Where only the price has moved, the chosen one stays.
     bool Work(const OptionRecord* chosen = nullptr);
     void SetRows(const std::vector<std::string>& symbols, const OptionRecord* staying = nullptr);

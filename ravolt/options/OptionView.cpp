@@ -167,6 +167,7 @@ void EOptionView::ChangeUnderlying(const std::string& text) {
     const bool isOption = !underlying.empty();
     const std::string symbol = !isOption ? typed : IsSameSymbol(underlying, shown) ? shown : underlying;
     m_typedOption = isOption ? typed : "";
+    m_missingTold = false;
     m_storedOption.clear();
     if (isOption)
         ChosenHasLeft();
@@ -444,6 +445,13 @@ void EOptionView::RefreshFields(const LiveRow& row, const FieldChangeSet& fields
         if (fields.Contains(m_columns.FieldAt(column)) && RowAt(line, m_columns.SideAt(column)) == &option) RefreshCell(line, column);
 }
 
+void EOptionView::TellMissingOption() {
+    if (m_typedOption.empty() || m_missingTold || !Frame().IsTopView(this) || IsFormula(m_typedOption.c_str())) return;
+    m_missingTold = m_chain.Lacks(m_typedOption);
+    if (m_missingTold)
+        Frame().SetNote(Format("%s isn't shown: the options toolbar asks for other months, strikes or types.", m_typedOption), this);
+}
+
 void EOptionView::OnSecond() {
     if (!m_nextUnderlying.empty()) ChangeUnderlying(std::string(m_nextUnderlying));
     if (const int status = UnderlyingStatus(); status == kKnown)
@@ -451,6 +459,7 @@ void EOptionView::OnSecond() {
     else if (status == kNotFound && !m_underlyingBefore.empty())
         TakeBackUnknown();
     UpdateTitle();
+    TellMissingOption();
     if (m_chain.Records().FollowDay()) RefreshLines();
     m_pane->ExpireFlashes();
     m_chain.Records().Live().ExpireFlashes(GetTickCount(),

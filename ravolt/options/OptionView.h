@@ -76,6 +76,7 @@ private:
     void RunAnalytics();
     void ArmUpdateTimer();
     void RefreshFields(const LiveRow& row, const FieldChangeSet& fields);
+    void TellMissingOption();
     void OnSecond();
     void SortRows();
     void ShowLines(const OptionRecord* cursorRow);
@@ -174,6 +175,7 @@ private:
     std::optional<uint32_t> m_loadingSince;                               // tick count of the newest chain
     int m_lastSide = OpRecType_Call;                                      // of an option that he has chosen
     std::string m_typedOption;                                            // to which the cursor goes as soon as it has a line
+    bool m_missingTold = false;                                           // that the chain lacks it
     std::string m_storedOption;                                           // the same, when its workspace was saved
     std::string m_nextUnderlying;                                         // waits for a row's dialog
     std::string m_underlyingBefore;                                       // the one to stay with when the next one is unknown

@@ -92,6 +92,8 @@ with Desk() as desk:
     desk.gets_keys("Ravolt *")
     desk.click("Sym", inside=MONTAGE)
 
+    desk.type("XYZ JAN40P\n")
+    desk.sees("XYZ JAN40P isn't shown*")  # only the closest months are
     desk.type("IBM\n")
     desk.sees("IBM NOV26*", inside=MONTAGE)
     desk.sees_no("Total", inside=MONTAGE)
