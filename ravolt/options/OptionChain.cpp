@@ -9,7 +9,6 @@
 #include "quillmod/include/IMarketInfo.h"
 #include "quillmod/include/Quillmod.h"
 #include "ravolt/base/ExprLink.h"
-#include "ravolt/base/SymbolText.h"
 #include "ravolt/options/DateCalc.h"
 #include "ravolt/quotes/SplitSince.h"
 
@@ -58,6 +57,8 @@ void OptionChain::Forget() {
     m_rows.Assign({});
     m_listed.clear();
     m_lastRequest.clear();
+    m_future.clear();
+    m_pastFutures.clear();
     m_volatility.SetLines({});
     m_waitsForVolatility = false;
     m_answer = Answer::None;
@@ -126,24 +127,31 @@ std::string OptionChain::BuildChainRequest(double price) const {
 
 static bool IsEntered(const QuoteRecord* row) { return row && (row->IsQuote() ? row->HasEntries() : row->Kind() == QuoteRowKind::Total); }
 
-template <class Row> static std::vector<Row>& EntriesOf(const std::string& underlying, std::vector<OptionEntries<Row>>& all) {
-    for (OptionEntries<Row>& entries : all)
-        if (IsSameSymbol(entries.underlying, underlying)) return entries.rows;
-    return all.emplace_back(underlying).rows;
+// What was entered before a roll stays in sight, but doesn't go on to the next contract.
+std::string OptionChain::ContractOf(const QuoteRecord& entered) const {
+    const std::string future = FutureOfOption(entered.GetOpenedExpr());
+    return std::ranges::count(m_pastFutures, future) ? future : Contract();
 }
 
 void OptionChain::PutAside(std::vector<SheetRows::Row> rows) {
-    std::erase_if(rows, [](const SheetRows::Row& row) { return !IsEntered(row.get()); });
-    if (rows.empty()) return;
-    std::vector<SheetRows::Row>& aside = EntriesOf(m_underlying.GetOpenedExpr(), m_aside);
     for (SheetRows::Row& row : rows) {
+        if (!IsEntered(row.get())) continue;
         row->Release();
-        aside.push_back(std::move(row));
+        EntriesOf(ContractOf(*row), m_aside).push_back(std::move(row));
     }
 }
 
+// Also an option on this future that was entered in the montage of another one, as before a roll.
 std::vector<SheetRows::Row> OptionChain::TakeBack() {
-    std::vector<SheetRows::Row> rows = std::move(EntriesOf(m_underlying.GetOpenedExpr(), m_aside));
+    std::vector<SheetRows::Row> rows;
+    for (auto& [underlying, aside] : m_aside) {
+        const bool isOwn = IsSameSymbol(underlying, Contract()) || IsSameSymbol(underlying, m_underlying.GetOpenedExpr());
+        const auto taken = std::ranges::stable_partition(aside, [&](const SheetRows::Row& row) {
+            return !isOwn && (m_future.empty() || FutureOfOption(row->GetOpenedExpr()) != m_future);
+        });
+        std::ranges::move(taken, std::back_inserter(rows));
+        aside.erase(taken.begin(), taken.end());
+    }
     std::erase_if(m_aside, [](const auto& entries) { return entries.rows.empty(); });
     return rows;
 }
@@ -153,7 +161,7 @@ std::vector<OptionEntries<const QuoteRecord*>> OptionChain::Entries() const {
     for (const auto& [underlying, rows] : m_aside)
         for (const SheetRows::Row& row : rows) EntriesOf(underlying, all).push_back(row.get());
     for (int index = 0; index < m_rows.Count(); ++index)
-        if (IsEntered(m_rows.At(index))) EntriesOf(m_underlying.GetOpenedExpr(), all).push_back(m_rows.At(index));
+        if (IsEntered(m_rows.At(index))) EntriesOf(ContractOf(*m_rows.At(index)), all).push_back(m_rows.At(index));
     return all;
 }
 
@@ -230,6 +238,11 @@ void OptionChain::SetRows(const std::vector<std::string>& symbols, const OptionR
     std::unordered_map<std::string, SheetRows::Row> old; // a row that was put aside names its exchange
     SheetRows::Row total;
     std::vector<SheetRows::Row> known = m_rows.TakeAll(), rows, apart;
+    const std::string future = FutureOfOption(symbols.empty() ? m_volatility.OwnOption() : symbols.front());
+    if (!future.empty() && future != m_future) {
+        if (!m_future.empty()) m_pastFutures.push_back(m_future);
+        m_future = future;
+    }
     std::ranges::move(TakeBack(), std::back_inserter(known));
     for (SheetRows::Row& row : known) {
         if (row && row->Kind() == QuoteRowKind::Total) {
@@ -255,7 +268,6 @@ void OptionChain::SetRows(const std::vector<std::string>& symbols, const OptionR
     if (total) rows.push_back(std::move(total));
     m_rows.Assign(std::move(rows));
     m_listed = symbols;
-    m_future = FutureOfOption(symbols.empty() ? m_volatility.OwnOption() : symbols.front());
 }
 
 // ---- Analytics

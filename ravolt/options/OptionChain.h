@@ -2,6 +2,7 @@
 // their analytics. Nothing happens inside a notice of a set: it calls `wake`, and its owner calls Work at its next turn.
 #pragma once
 #include "ravolt/base/MontageSettings.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/options/OptionLines.h"
 #include "ravolt/options/VolatilityCalculation.h"
 #include "ravolt/quotes/LastDay.h"
@@ -9,9 +10,15 @@
 
 // What the user has entered for the options of one underlying: the rows with positions or comments, and the total.
 template <class Row> struct OptionEntries {
-    std::string underlying;
+    std::string underlying; // of a future its contract, also where the montage names it "ES 1!"
     std::vector<Row> rows;
 };
+
+template <class Row> std::vector<Row>& EntriesOf(const std::string& underlying, std::vector<OptionEntries<Row>>& all) {
+    for (OptionEntries<Row>& entries : all)
+        if (IsSameSymbol(entries.underlying, underlying)) return entries.rows;
+    return all.emplace_back(underlying).rows;
+}
 
 class OptionChain {
 public:
@@ -46,6 +53,8 @@ public:
 
 private:
     void Forget();
+    const std::string& Contract() const { return m_future.empty() ? m_underlying.GetOpenedExpr() : m_future; }
+    std::string ContractOf(const QuoteRecord& entered) const;
     void PutAside(std::vector<SheetRows::Row> rows);
     std::vector<SheetRows::Row> TakeBack();
     void CheckUnderlyingReady();
@@ -62,10 +71,11 @@ private:
     enum class Answer { None, NoOptions, NoneChosen, Options } m_answer = Answer::None;
     std::string m_lastRequest;
     int64_t m_hourOfRenewal = 0;
-    double m_askedPrice = 0;           // by which the strikes were chosen
-    int m_askedDay = 0;                // and the months
-    std::vector<std::string> m_listed; // what the rows were made from
-    std::string m_future;              // whose options these are, which "ES 1!" doesn't tell; empty for a stock
+    double m_askedPrice = 0;                // by which the strikes were chosen
+    int m_askedDay = 0;                     // and the months
+    std::vector<std::string> m_listed;      // what the rows were made from
+    std::string m_future;                   // whose options these are, which "ES 1!" doesn't tell; empty for a stock
+    std::vector<std::string> m_pastFutures; // of "ES 1!", since this montage shows it
 
     LiveRows m_inputs; // these are read when they are needed, and never pumped
     LiveRow m_underlying{m_inputs}, m_interestRate{m_inputs};

@@ -135,14 +135,15 @@ static std::vector<OptionEntries<SheetRows::Row>> ReadEntries(StreamData& stream
     while (stream.BytesLeft()) {
         const StreamBlock entries(stream);
         if (!entries) break;
-        auto& [underlying, rows] = all.emplace_back(stream.GetString());
+        const std::string underlying = stream.GetString();
         while (stream.BytesLeft()) {
             const StreamBlock record(stream);
             if (!record) break;
             SheetRows::Row row = maker.Make(stream.GetString());
             if (!row) continue;
             row->Load(stream);
-            rows.push_back(std::move(row));
+            const std::string future = NamesPosition(underlying) ? FutureOfOption(row->GetOpenedExpr()) : ""; // older files have "ES 1!"
+            EntriesOf(future.empty() ? underlying : future, all).push_back(std::move(row));
         }
     }
     return all;

@@ -138,9 +138,11 @@ TEST_F(LiveMontage, ShowsAPositionWithItsGreeksAlsoWhereNothingIsListed) {
     settings.months.SetFromCode("00100000000000000000"); // January
     view.ChangeSettings(settings);
     EXPECT_TRUE(showsOnlyThat());
-    view.ChangeUnderlying("XYZ");
-    view.ChangeUnderlying("ES 2!");
-    EXPECT_TRUE(showsOnlyThat());
+    for (const std::string& name : {std::string("ES 2!"), FutureOfOption(held)}) {
+        view.ChangeUnderlying("XYZ");
+        view.ChangeUnderlying(name);
+        EXPECT_TRUE(showsOnlyThat()) << name;
+    }
 }
 
 TEST_F(LiveMontage, TheToolbarComesWithTheFirstOneAndGoesWithTheLast) {

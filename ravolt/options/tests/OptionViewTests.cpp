@@ -274,6 +274,44 @@ TEST_F(Montage, WhatTheUserEntersComesBackWithItsSymbolAndFromTheWorkspace) {
     EXPECT_EQ(other->Chain().At(1)->GetPosition().basis, 2);
 }
 
+TEST_F(Montage, APositionBelongsToItsFutureUnderAllItsNames) {
+    Choose(&S::style, S::kSingle);
+    const std::vector<std::string> march{"ES H3C50", "ES H3C55"}, june{"ES M3C50", "ES M3C55"};
+    const auto list = [](EOptionView& montage, const std::vector<std::string>& symbols) {
+        montage.Chain().SetRows(symbols);
+        montage.RowsChanged();
+        std::string held;
+        for (int index = 0; index < montage.Chain().Records().Count(); ++index)
+            if (const OptionRecord& row = *montage.Chain().At(index); row.HasEntries())
+                held += Format("%s %g;", row.GetOpenedExpr(), row.GetPosition().shares);
+        return held;
+    };
+    const auto show = [&](EOptionView& montage, const char* underlying, const std::vector<std::string>& symbols) {
+        montage.ChangeUnderlying(underlying);
+        return list(montage, symbols);
+    };
+    view->ChangeUnderlying("ES 1!");
+    SheetRows& rows = view->Chain().Records();
+    rows.Put(0, rows.Make(march[0]));
+    view->Chain().At(0)->SetPosition({.shares = 3, .basis = 2});
+    ASSERT_EQ(view->Chain().Entries()[0].underlying, "ES 1!"); // as in older files
+    const std::string path = TempFolder() + "rolling.opc";
+    ASSERT_TRUE(SaveStream(path, "It", [&](StreamData& stream) { view->SaveState(stream); }));
+
+    const ShownView<EOptionView> other{{800, 500}};
+    StreamData stream;
+    ASSERT_TRUE(stream.Open(path, false) && other->LoadState(stream));
+    const std::string held = "ES H3C50 3;";
+    EXPECT_EQ(show(*other, "ES 1!", june), "") << "it was opened after the roll";
+    for (const char* name : {"CME:ES H3", "ES 1!", "ES #F", "ES H3"}) EXPECT_EQ(show(*other, name, march), held) << name;
+
+    EXPECT_EQ(show(*other, "ES 1!", march), held);
+    EXPECT_EQ(list(*other, june), held) << "the roll doesn't take it out of sight";
+    EXPECT_EQ(show(*other, "ES M3", june), "");
+    EXPECT_EQ(show(*other, "ES 1!", june), "");
+    EXPECT_EQ(show(*other, "ES H3", {}), held) << "it is over";
+}
+
 TEST_F(Montage, AnImportedFileReplacesOnlyItsOwnSymbolsEntriesAndAsksFirst) {
     Choose(&S::style, S::kSingle);
     const auto enter = [&](const std::string& underlying, double shares) {
