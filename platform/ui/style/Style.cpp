@@ -130,6 +130,8 @@ void SuiteStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         if (auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0)
             DrawField(*painter, option->rect, FieldFill(option, widget), Has(option, State_HasFocus) && !Has(option, State_ReadOnly),
                       Has(option, State_Enabled));
+        else if (widget && widget->parentWidget() && qobject_cast<QAbstractItemView*>(widget->parentWidget()->parentWidget()))
+            painter->fillRect(option->rect, FieldFill(option, widget)); // over the name that is changed
         return;
     case PE_FrameLineEdit: return;
     case PE_Frame: {
