@@ -474,8 +474,7 @@ void CDlgAlarmManual::OnOK() {
         TakeValues(true, [this] { Answer(IDOK); });
         return;
     }
-    NoteDroppedEdits("");
-    Answer(IDCANCEL);
+    if (std::exchange(m_knowsOfDropped, true) || !NoteDroppedEdits("")) Answer(IDCANCEL);
 }
 
 void CDlgAlarmManual::OnCancel() { Answer(IDCANCEL); }
@@ -502,11 +501,13 @@ bool CDlgAlarmManual::IsModified() const {
            != std::tie(before.direction, before.showDialog, before.playSound, before.sendEmail);
 }
 
-void CDlgAlarmManual::NoteDroppedEdits(const char* more) {
+bool CDlgAlarmManual::NoteDroppedEdits(const char* more) {
     constexpr const char* kNote =
         "Edits to a triggered alert are\r\nsaved only when one rearms it.\r\nThis is done so that the Triggered\r\n"
         "Alert List accurately reports events\r\nthat have occurred.";
-    if (UpdateData() && IsModified()) ShowNotice(std::string(kNote) + more, "Note");
+    if (!HasEdits()) return false;
+    ShowNotice(std::string(kNote) + more, "Note");
+    return true;
 }
 
 // An alert that keeps its field needs no quote, so it can be edited and rearmed while the market is away.

@@ -86,7 +86,7 @@ private:
     void Answer(int answer);
 
     bool IsModified() const;
-    void NoteDroppedEdits(const char* more);
+    bool NoteDroppedEdits(const char* more); // false without any
     using Step = std::function<void()>;
     void TakeValues(bool confirmed, const Step& next); // which answers, once they are checked
     void Await(const Step& check);
@@ -107,6 +107,7 @@ private:
     std::string m_quoted;                // what was typed as its symbol
     bool m_directionDue = false;         // for the target as it stands; the present value was not known yet
     bool m_directionChosen = false;      // by the user
+    bool m_knowsOfDropped = false;       // that OK drops his edits, so that he can choose Rearm
     std::function<void(int)> m_tellAnswer;
     bool m_bGoThere = false;
     std::unique_ptr<AlarmChecker> m_checker; // while the symbol's quote is awaited

@@ -156,9 +156,12 @@ BOOL CDlgPosition::OnInitDialog() {
     return FALSE;
 }
 
-// Who types or pastes the price right behind the shares has got to Long and Short, which have no use for it.
+// Who types or pastes the price right behind the shares has got to Long and Short, which have no use for it. A date's slash leads on.
 BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
     const CWnd* focus = GetFocus();
+    for (const UINT part : {kMonth, kDay})
+        if (message.message == WM_CHAR && message.wParam == '/' && focus == GetDlgItem(part))
+            return GotoDlgCtrl(GetDlgItem(part + 1)), TRUE;
     const bool atSide = focus && (focus == GetDlgItem(kLong) || focus == GetDlgItem(kShort));
     const auto key = UINT(message.wParam);
     if (message.message != WM_CHAR || !atSide || !(IsDigit(key) || key == '.' || key == ',' || key == kCtrlV))
@@ -194,6 +197,7 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
     const double shares = ParseDouble(plain);
     if (!(shares >= 0 && shares <= kMostShares) || !(plain.empty() || IsNumber(plain)))
         return dx.Fail(Format("Enter a number of shares in range [0..%u].", kMostShares) + MarksHint(text));
+    if (plain.empty() && m_position.IsHeld()) return dx.Fail("Enter the number of shares. 0 removes the position.");
     CDialog::DoDataExchange(dx);
     if (dx.failed) return;
     if (!(std::chrono::year(m_values.year) / m_values.month / m_values.day).ok()) {

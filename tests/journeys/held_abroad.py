@@ -24,3 +24,14 @@ with Desk("2026-11-18 10:10") as desk:  # ten minutes past midnight in Tokyo
         hold(symbol, 100, ["11", "18"])
     desk.menu("Quote Sheet", "Insert", "Total")
     desk.sees("$US + GBP + JPY", inside=SHEET)
+
+    # A box that he has emptied sells nothing, and a date may be typed with its slashes.
+    desk.click("XYZ", inside=SHEET)
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.press("BackSpace", "Return")
+    desk.answer("Enter the number of shares. *", "Return")
+    desk.gets_keys("Position")
+    desk.type("50\t40\t11/13/2026\n")
+    desk.gets_keys("Ravolt *")
+    hold("XYZ", 50, ["11", "13"])
