@@ -63,7 +63,6 @@ public:
     std::string Label() const override;                // "Total", "Subtotal", or a divider's text behind a "#"
 
     RowColors m_colors;
-    bool m_isStored = false;                     // a workspace or a list brings it back
     int m_hotListRank = 0;                       // from 1
     std::string m_hotListSymbol, m_hotListValue; // as the list writes them; no symbol in rows that the user has typed
 

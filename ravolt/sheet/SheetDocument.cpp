@@ -8,6 +8,6 @@ std::string SheetDocument::NameEntries() const {
     auto* sheet = Views().empty() ? nullptr : dynamic_cast<EQuoteView*>(Views().front());
     if (!sheet) return "";
     if (const std::string entries = sheet->Rows().NameEntries(); !entries.empty()) return "quote sheet holds " + entries;
-    const int unstored = sheet->Rows().CountUnstored();
-    return unstored < kList ? "" : Format("quote sheet holds %d symbols that aren't saved", unstored);
+    const int symbols = sheet->Rows().CountOwnSymbols();
+    return symbols < kList ? "" : Format("quote sheet holds %d symbols", symbols);
 }

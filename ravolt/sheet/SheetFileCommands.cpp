@@ -46,10 +46,7 @@ SheetState EQuoteView::GetState() const {
             .chains = m_chains.All()};
 }
 
-void EQuoteView::SaveState(StreamData& stream) const {
-    WriteSheetState(stream, GetState(), m_rows);
-    m_rows.NoteStored();
-}
+void EQuoteView::SaveState(StreamData& stream) const { WriteSheetState(stream, GetState(), m_rows); }
 
 // The rows come in the order in which they were last sorted, and keep it until their quotes are there.
 bool EQuoteView::LoadState(StreamData& stream) {

@@ -38,7 +38,7 @@ std::optional<InsertionMode> EQuoteView::AskPlace(bool canInsert) {
 }
 
 EQuoteView* EQuoteView::SheetToReplace() {
-    if (m_hotList.IsOn() ? !m_rows.HasOwnSymbols() : m_rows.IsBlank()) return this;
+    if (m_hotList.IsOn() ? !m_rows.CountOwnSymbols() : m_rows.IsBlank()) return this;
     const std::optional<InsertionMode> place = AskPlace(false);
     return !place ? nullptr : *place == InsertionMode::Replace ? this : OpenNewSheet();
 }

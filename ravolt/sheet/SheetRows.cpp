@@ -28,8 +28,8 @@ bool SheetRows::HasEntries() const {
     return std::ranges::any_of(m_rows, [](const Row& row) { return row && row->IsQuote() && row->HasEntries(); });
 }
 
-bool SheetRows::HasOwnSymbols() const {
-    return std::ranges::any_of(m_rows, [](const Row& row) { return row && row->IsQuote() && row->OutlivesHotList(); });
+int SheetRows::CountOwnSymbols() const {
+    return int(std::ranges::count_if(m_rows, [](const Row& row) { return row && row->IsQuote() && row->OutlivesHotList(); }));
 }
 
 std::string SheetRows::NameEntries() const {
@@ -39,15 +39,6 @@ std::string SheetRows::NameEntries() const {
     const bool positions = holds([](const QuoteRecord&row) { return row.GetPosition().IsHeld(); }),
                comments = holds(std::mem_fn(&QuoteRecord::HasComments));
     return positions && comments ? "positions and comments" : positions ? "positions" : comments ? "comments" : "";
-}
-
-int SheetRows::CountUnstored() const {
-    return int(std::ranges::count_if(m_rows, [](const Row& row) { return row && row->IsQuote() && !row->m_isStored; }));
-}
-
-void SheetRows::NoteStored() const {
-    for (const Row& row : m_rows)
-        if (row) row->m_isStored = true;
 }
 
 SheetRows::Row SheetRows::Make(const std::string& text) {
@@ -109,7 +100,6 @@ void SheetRows::Assign(std::vector<Row> rows) {
     m_rows.clear();
     m_hasTotal = false;
     Insert(0, std::move(rows));
-    NoteStored();
 }
 
 void SheetRows::KeepPositions(std::span<const Row> rows) const {

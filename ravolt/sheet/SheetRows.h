@@ -25,10 +25,8 @@ public:
     bool HasGroups() const { return m_hasGroups; } // subtotals or dividers
     bool IsBlank() const;                          // nothing but empty lines
     bool HasEntries() const;                       // positions or comments of symbols
-    bool HasOwnSymbols() const;                    // beside those of a hot list
+    int CountOwnSymbols() const;                   // beside those of a hot list
     std::string NameEntries() const;               // which of them, for a question; empty without any
-    int CountUnstored() const;                     // symbols typed or pasted since the rows were last loaded or stored
-    void NoteStored() const;
 
     // From "Total", "Subtotal", "Divider:text" or a symbol, which has no quote yet. Null for an empty text.
     Row Make(const std::string& text);

@@ -80,9 +80,11 @@ void HotListSource::RebuildHotListRows(SheetRows& rows, COLORREF warningGround) 
         row->m_colors.back = row->m_colors.empty = warningGround;
     }
     std::erase_if(old, [](const SheetRows::Row& row) { return !row || !row->OutlivesHotList(); });
-    for (const SheetRows::Row& row : old) row->m_hotListRank = 0;
+    for (SheetRows::Row& row : old) {
+        row->m_hotListRank = 0;
+        listed.push_back(std::move(row));
+    }
     rows.Assign(std::move(listed));
-    rows.Insert(rows.Count(), std::move(old)); // they count as unsaved as they did
     m_serializer.Release();
     m_state = State::Shown;
 }

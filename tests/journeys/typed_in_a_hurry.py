@@ -169,6 +169,10 @@ with Desk() as desk:
     desk.until(lambda: len(desk.windows()) == before - 1, "one window less")
 
     # Without any window a symbol opens its chart.
+    desk.click("Watch List")
+    desk.press("ctrl+F4")
+    desk.answer("This quote sheet holds 7 symbols. Close it?", "y")
+    desk.sees_no("Watch List")
     while desk.windows():
         before = len(desk.windows())
         desk.press("ctrl+F4")

@@ -28,19 +28,20 @@ with Desk() as desk:
     desk.menu("File", "New", "Workspace")
     desk.until(lambda: not desk.windows(), "an empty workspace, without a question")
 
-    # A list that he has typed would be gone with its sheet, until it is stored.
+    # A list would be gone with its sheet; also one that is stored comes back only with its whole workspace.
     desk.menu("File", "New", "Quote Sheet")
     sheet = desk.sees("Quote", kind="AfxFrameOrView42")
     desk.click((sheet.left + 200, sheet.top + 14))
     desk.type("XYZ\nIBM\nMSFT\nABC\nGE\n")
     desk.press("ctrl+F4")
-    desk.answer("This quote sheet holds 5 symbols that aren't saved. Close it?", "n")
+    desk.answer("This quote sheet holds 5 symbols. Close it?", "n")
     desk.press("ctrl+s")
     desk.gets_keys("Save*")
     desk.type("lists\n")
     desk.sees("*'Lists'*")
     desk.press("ctrl+F4")
-    desk.until(lambda: not desk.windows(), "no sheet, without a question")
+    desk.answer("This quote sheet holds 5 symbols. Close it?", "y")
+    desk.until(lambda: not desk.windows(), "no sheet")
 
     # A workspace that is renamed remains one, and the open one goes on under its new name.
     desk.menu("File", "Open Workspace...")
