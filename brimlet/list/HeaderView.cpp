@@ -120,7 +120,15 @@ LRESULT CHeaderView::OnOpenQuery(WPARAM itemName, LPARAM) {
 // However many reports come in one turn of the loop, they cost one cursor. A headline that leaves by itself hands the selection to no
 // other: the next Delete would mean that one.
 void CHeaderView::RefreshSoon() {
-    if (!std::exchange(m_refreshDue, true)) SetTimer(kRefreshTimer, 0, [this] { Refresh(CHeadlineTable::Successor::Unselected); });
+    if (!std::exchange(m_refreshDue, true)) SetTimer(kRefreshTimer, 0, [this] { OnRefreshTimer(); });
+}
+
+void CHeaderView::OnRefreshTimer() {
+    constexpr UINT kPullMs = 50;
+    if (IsKeyPressed(VK_LBUTTON)) // rows that he is choosing by a pull would be left out
+        SetTimer(kRefreshTimer, kPullMs, [this] { OnRefreshTimer(); });
+    else
+        Refresh(CHeadlineTable::Successor::Unselected);
 }
 
 void CHeaderView::Refresh(CHeadlineTable::Successor successor) {

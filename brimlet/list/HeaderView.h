@@ -40,6 +40,7 @@ private:
     void OnSettingChanged(SettingId id);
     void TakeQueryText();
     void RefreshSoon();
+    void OnRefreshTimer();
     bool HasLeftByBeingRead(const HeadlineRows& rows) const;
     void ShowState();
     void SelectRow(int row); // and scrolls to it; -1: none
