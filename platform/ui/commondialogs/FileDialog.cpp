@@ -133,6 +133,7 @@ struct FileDialogWindow : QFileDialog {
             FollowType(filter);
             m_dialog.OnTypeChange();
         });
+        if (!dialog.m_open && NameField()) NameField()->setCompleter(nullptr); // the click that closes its proposals would be lost
         if (!dialog.m_rows.empty() && panel.Create(dialog.m_rows, dialog.m_record, dialog.m_parent)) {
             QWidget* widget = panel.Peer()->Widget();
             widget->setParent(this);
