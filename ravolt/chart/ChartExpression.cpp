@@ -132,7 +132,7 @@ void ChartExpression::End(const std::string& text) {
 void ChartExpression::OnRefused(const std::string& text, bool tellUnknown) {
     m_bTellUnknown = tellUnknown;
     const bool unknown = !m_pending.Refused(text);
-    const std::string name = IsTickExpression(text) ? Trim(SymbolPart(text)) + ",T" : text; // as captions write it
+    const std::string name = IsTickExpression(text) ? Trim(SymbolPart(text)) + ",T" : text.substr(0, text.find(kAllSessions));
     const std::string refusal = unknown ? RefusalText(text, name) : "";
     if (unknown && tellUnknown) Frame().TellRefusal(refusal);
     if (unknown && m_view.GetMainRecordSet()) {
