@@ -195,8 +195,8 @@ private:
     std::string m_awaitedChain;    // its request; empty for other lists
     bool m_isChainEntered = false; // in the dialog, which comes back with it when nothing fits
 
-    const QuoteRecord* m_added = nullptr; // stays in sight until its quote has come or another row is chosen; only compared
-    int m_clickedColumn = 0;
+    const QuoteRecord* m_added = nullptr;   // stays in sight until its quote has come or another row is chosen; only compared
+    int m_clickedColumn = -1;               // none yet
     const QuoteRecord* m_written = nullptr; // before the frame has gone to the next line; only compared
     int m_nextLine = -1; // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
     FieldId m_editedField = Snap::Symbol; // or that he has clicked since

@@ -30,6 +30,7 @@ void EQuoteView::BindCommands() {
     const auto hasQuote = [this] { return CurrentQuote() && CurrentQuote()->GetSet(); };
     const auto meantQuote = [this] { return m_rows.QuoteAt(MeantLine()); };
     const auto clickedField = [this] { return m_strip.FieldAt(m_clickedColumn); };
+    const auto hasClicked = [this] { return m_clickedColumn >= 0; };
     // clang-format off
     Bind(ID_INSERT_ROW, [this] { InsertRow(""); });
     Bind(ID_INSERT_TOTAL, [this] { InsertRow(kTotalWord); }, [this] { return !m_rows.HasTotal(); });
@@ -38,9 +39,9 @@ void EQuoteView::BindCommands() {
     Bind(ID_DELETE_ROW, [this] { DeleteRow(); });
     Bind(ID_CLEAR_ROW, [this] { ClearRow(); });
     Bind(ID_CLEAR_SHEET, [this] { OnClearSheet(); });
-    for (const UINT id : {ID_INSERT_COLUMN, ID_HEADER_INSERT}) Bind(id, [this] { InsertColumn(m_clickedColumn); });
-    for (const UINT id : {ID_DELETE_COLUMN, ID_HEADER_DELETE}) Bind(id, [this] { ColumnsEdited(m_strip.Delete(m_clickedColumn)); });
-    for (const UINT id : {ID_CLEAR_COLUMN, ID_HEADER_CLEAR}) Bind(id, [this] { ColumnsEdited(m_strip.Clear(m_clickedColumn)); });
+    for (const UINT id : {ID_INSERT_COLUMN, ID_HEADER_INSERT}) Bind(id, [this] { InsertColumn(m_clickedColumn); }, hasClicked);
+    for (const UINT id : {ID_DELETE_COLUMN, ID_HEADER_DELETE}) Bind(id, [this] { ColumnsEdited(m_strip.Delete(m_clickedColumn)); }, hasClicked);
+    for (const UINT id : {ID_CLEAR_COLUMN, ID_HEADER_CLEAR}) Bind(id, [this] { ColumnsEdited(m_strip.Clear(m_clickedColumn)); }, hasClicked);
     Bind(ID_HEADER_FORMAT, [this] { OnColumnFormat(); }, [=] { return clickedField() != Field::None; });
     Bind(ID_HEADER_SORT, [=, this] { EditSortOrder(clickedField()); });
     Bind(ID_SORT_ORDER, [this] { EditSortOrder(m_order.sorted ? m_order.field : FieldId(Field::None)); });

@@ -607,6 +607,7 @@ TEST_F(Sheet, DialogsHandTheirValuesBack) {
     answer(ID_COLORS, 1549, [](CDialog& dialog) { drive::Set(dialog, 1262, "2"), drive::Click(dialog, 1699); });
     answer(ID_ROW_COLORS, 1575, [](CDialog&) {});
     answer(ID_EDIT_TITLE, 239, [](CDialog& dialog) { drive::Set(dialog, 1152, "Mine"); });
+    ClickTitle(*sheet, Snap::Symbol);
     answer(ID_SORT_ORDER, 174, [](CDialog& dialog) { drive::Select(dialog, 1029, "Symbol"); });
     answer(ID_HEADER_FORMAT, 682, [](CDialog& dialog) { drive::Click(dialog, 2206), drive::Set(dialog, 2207, "-2.5"); });
     const SheetState state = sheet->GetState();
