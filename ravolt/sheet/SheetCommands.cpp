@@ -129,10 +129,9 @@ void EQuoteView::DeleteRow() {
     const bool wasEmpty = !m_rows.At(CursorLine()), wasStock = CurrentQuote() != nullptr;
     m_rows.Delete(CursorLine());
     RowsChanged();
-    if (!wasStock && CurrentQuote())
-        ChosenHasLeft(); // he may only have taken back what he had inserted above it
-    else if (!wasEmpty)
-        NameSymbolAbove();
+    if (!wasEmpty) NameSymbolAbove();
+    // He may only have taken back what he had inserted above a stock, or come to the end of a group.
+    if (const QuoteRecord* next = m_rows.At(CursorLine()); next && next->IsQuote() != wasStock) ChosenHasLeft();
 }
 
 // Where no symbol has taken the place of the one that is gone, the expression bar would go on naming that, and Ctrl+A would mean it.

@@ -82,7 +82,8 @@ void EQuoteView::BeginCellEdit(const std::string& first) {
 
 void EQuoteView::BeginCommentEdit(int column) {
     const QuoteRecord* row = m_rows.At(CursorLine());
-    if (IsEditing() || !row || !IsCommentField(m_strip.FieldAt(column))) return;
+    if (IsEditing() || !row || row->Kind() == QuoteRowKind::Subtotal || row->Kind() == QuoteRowKind::Total) return; // which show none
+    if (!IsCommentField(m_strip.FieldAt(column))) return;
     m_editedField = m_strip.FieldAt(column);
     BeginEdit(CursorLine(), column, row->GetComment(m_editedField), true);
 }
@@ -90,7 +91,7 @@ void EQuoteView::BeginCommentEdit(int column) {
 // Also one below it, where the arrows have gone since.
 bool EQuoteView::IsCommentClicked() const {
     const QuoteRecord* row = m_rows.At(CursorLine());
-    return row && row->Kind() != QuoteRowKind::Divider && IsCommentField(m_editedField) && m_strip.Find(m_editedField) >= 0;
+    return row && row->IsQuote() && IsCommentField(m_editedField) && m_strip.Find(m_editedField) >= 0;
 }
 
 // What can't be written there leads to the symbol.
@@ -218,11 +219,16 @@ std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
 
 // Without the editor, a list comes above the chosen line, and a text into the comment that he has clicked.
 void EQuoteView::Paste() {
+    const auto onOneLine = [](std::string note) {
+        std::erase(note, '\r');
+        std::ranges::replace(note, '\n', ' ');
+        return note;
+    };
     const std::string text = GetCopiedText(), comment = Trim(text);
     if (comment.empty()) return;
-    const bool isText = comment.find_first_of("\n\t") == comment.npos;
-    if (isText && IsRowMeant() && IsCommentClicked())
-        PasteComment(comment);
+    const bool isList = comment.find('\t') != comment.npos || (comment.find('\n') != comment.npos && comment.find(' ') == comment.npos);
+    if (!isList && IsRowMeant() && IsCommentClicked())
+        PasteComment(onOneLine(comment));
     else
         PasteSymbols(text);
 }
@@ -293,7 +299,7 @@ void EQuoteView::OnLineDoubleClick(int line, int column) {
     if (!row) return;
     SetCursorLine(line);
     m_clickedColumn = column;
-    if (IsCommentField(field) && row->Kind() != QuoteRowKind::Divider) return BeginCommentEdit(column);
+    if (IsCommentField(field) && row->IsQuote()) return BeginCommentEdit(column);
     // A divider such as "# PAIR IBM 1 XYZ 2" fills the windows that show the legs of a pair, or their ratio.
     if (!row->IsQuote()) return TellViews(Frame().ChildViews(), [request = m_rows.Label(line)](CQView& view) { view.FollowPair(request); });
     const bool isFigure = IsPositionField(field) || FindQuoteField(field).AllowsAlerts(); // a number typed there is no symbol

@@ -157,6 +157,7 @@ TEST_F(Sheet, ATextIsPastedIntoTheClickedCommentAndAListBetweenTheRows) {
     } kCases[] = {
         {Field::Comment3, "above 110, half", {"ABC", "GE"}, "above 110, half", 0},
         {Field::Comment3, "wait", {"ABC", "GE"}, "above 110, half", 1},
+        {Field::Comment3, "sell half at 26\nask Tom", {"ABC", "GE"}, "above 110, half", 1},
         {Snap::Symbol, "wait", {"ABC", "WAIT", "GE"}, "above 110, half", 0},
         {Field::Comment3, "ibm\nmsft\n", {"ABC", "WAIT", "IBM", "MSFT", "GE"}, "above 110, half", 0},
     };
@@ -353,6 +354,11 @@ TEST_F(Sheet, DeleteAsksUnlessTheRowIsWhatHeTouchedLast) {
     press();
     for (int i = 0; i < 3; ++i) sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
     EXPECT_THAT(boxes, ElementsAre("Delete #Oil?", "Delete GM?"));
+    Load(*sheet, {"F", "#Oil", "GM"});
+    boxes.clear();
+    sheet->SetCurrentRow(0, false);
+    for (int i = 0; i < 2; ++i) sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
+    EXPECT_THAT(boxes, ElementsAre("Delete #Oil?")) << "one too many parts no group";
 
     Load(*sheet, {"F", "GM"});
     ShowFields(*sheet, {Field::Comment, Field::Shares}); // which name no row
