@@ -151,14 +151,14 @@ void AlarmTree::Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const ch
     m_items[alarm.m_id] = {item, key, AlarmText(symbol, alarm, kGap)};
 }
 
-// The one below, else the one above, else the root: whoever deletes all that have fired doesn't go on with those that wait. An alert or a
-// symbol with all of its own leaves.
+// The one below, else the one above, first of its symbol and then of all, else the root: whoever deletes all that have fired doesn't go on
+// with those that wait. An alert or a symbol with all of its own leaves.
 HTREEITEM AlarmTree::AlarmBeside(HTREEITEM leaving) const {
     const HTREEITEM parent = GetParentItem(leaving),
                     root = parent == m_triggeredRoot || parent == m_pendingRoot ? parent : GetParentItem(parent);
     HTREEITEM above = root;
     bool passed = false;
-    for (HTREEITEM node = GetChildItem(root); node; node = GetNextSiblingItem(node))
+    for (HTREEITEM node = GetChildItem(root); node; node = GetNextSiblingItem(node)) {
         for (HTREEITEM item = GetChildItem(node); item; item = GetNextSiblingItem(item)) {
             if (item == leaving || node == leaving)
                 passed = true;
@@ -169,15 +169,24 @@ HTREEITEM AlarmTree::AlarmBeside(HTREEITEM leaving) const {
             else
                 above = item;
         }
+        if (passed && GetParentItem(above) == node) break;
+    }
     return above;
 }
 
+// Nobody has chosen another symbol's, which a second Delete would take.
+HTREEITEM AlarmTree::NextChoice(HTREEITEM leaving) {
+    const HTREEITEM next = AlarmBeside(leaving);
+    if (GetParentItem(next) != (IsSymbol(leaving) ? leaving : GetParentItem(leaving))) m_isInDoubt = true;
+    return next;
+}
+
 // Of what is chosen, or beside it, when many have been deleted at once.
-AlarmId AlarmTree::Remaining(HTREEITEM chosen) const {
+AlarmId AlarmTree::Remaining(HTREEITEM chosen) {
     if (!GetParentItem(chosen)) return 0;
     for (const AlarmId id : AlarmsUnder(chosen))
         if (m_manager.Find(id)) return id;
-    return AlarmOf(AlarmBeside(chosen));
+    return AlarmOf(NextChoice(chosen));
 }
 
 void AlarmTree::Remove(const Item& removed) {
@@ -189,7 +198,7 @@ void AlarmTree::Remove(const Item& removed) {
         // alerts.
         const AlarmId id = AlarmOf(item);
         const bool goesOn = !m_manager.Find(id) || id == m_moving;
-        const HTREEITEM next = goesOn ? AlarmBeside(leaving) : chosen == item ? ItemOf(id) : m_triggeredRoot;
+        const HTREEITEM next = goesOn ? NextChoice(leaving) : chosen == item ? ItemOf(id) : m_triggeredRoot;
         SelectItem(next);
         m_toSelect = goesOn ? AlarmOf(next) : 0; // else the list would run after it
     }

@@ -18,9 +18,10 @@ public:
     bool IsSymbol(HTREEITEM item) const { return GetParentItem(item) && !AlarmOf(item); }
     std::vector<AlarmId> AlarmsUnder(HTREEITEM item) const; // an alert itself, or those of a symbol; none for a root
     HTREEITEM ItemOf(AlarmId id) const;
-    HTREEITEM MeantBy(CPoint client) const;        // a click there, which may have been on its way when the rows moved; null beside them
-    HTREEITEM Press(CPoint client);                // the one that is meant by it
-    bool IsInDoubt() const { return m_isInDoubt; } // the rows had just moved as he chose
+    HTREEITEM MeantBy(CPoint client) const; // a click there, which may have been on its way when the rows moved; null beside them
+    HTREEITEM Press(CPoint client);         // the one that is meant by it
+    // He may not mean what is chosen: the rows had just moved, or it was chosen in place of another symbol's that has gone.
+    bool IsInDoubt() const { return m_isInDoubt; }
     bool IsInSight(HTREEITEM item) const;
     void NoteTouch();
     // Since he last chose something here
@@ -67,11 +68,12 @@ private:
     void Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap);
     void Remove(const Item& removed);
     HTREEITEM AlarmBeside(HTREEITEM leaving) const;
+    HTREEITEM NextChoice(HTREEITEM leaving);
     HTREEITEM RowThatStays(HTREEITEM leaving) const;
     bool IsExpected(AlarmId id) const;
     NodeKey NodeOf(HTREEITEM item) const;
     std::vector<SeenRow> RowsInSight() const;
-    AlarmId Remaining(HTREEITEM chosen) const;
+    AlarmId Remaining(HTREEITEM chosen);
 
     CAlarmManager& m_manager;
     CImageList m_images;

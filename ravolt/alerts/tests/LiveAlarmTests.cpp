@@ -304,8 +304,18 @@ TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
     EXPECT_THAT(deleteFrom(fired, 2), ElementsAre(StartsWith("Last >= 1.00"), "Triggered Alerts")); // and not one that waits
     EXPECT_THAT(question, HasSubstr("you haven't seen it yet"));
     EXPECT_EQ(AllAlarms(Manager()).size(), 4u);
-    EXPECT_THAT(deleteFrom(waiting[1], 4), ElementsAre("Last <= 2.00", "Last <= 3.00", "Last <= 4.00", "Last <= 1.00"));
+
+    std::vector<std::string> questions; // where the next one is another symbol's
+    int given = IDNO;
+    SetMessageBoxHook([&](const std::string& text, UINT, int& answer) { return questions.push_back(text), answer = given, true; });
+    EXPECT_THAT(deleteFrom(waiting[2], 3), ElementsAre("Last <= 3.00", "Last <= 2.00", "Last <= 4.00"));
+    EXPECT_THAT(questions, ElementsAre(HasSubstr("XYZ")));
+    EXPECT_EQ(AllAlarms(Manager()).size(), 2u);
+    given = IDYES;
+    EXPECT_THAT(deleteFrom(waiting[3], 2), ElementsAre("Last <= 4.00", "Last <= 1.00"));
+    EXPECT_THAT(questions, ElementsAre(HasSubstr("XYZ"), HasSubstr("XYZ"), HasSubstr("BUSY")));
     EXPECT_TRUE(AllAlarms(Manager()).empty());
+    SetMessageBoxHook({});
 
     const AlarmId late = Manager().AddAlarm("IBM", AlarmAt(kAtOrBelow, "1"));
     EndTurn();
