@@ -15,6 +15,7 @@
 
 class CButton;
 class CView;
+struct TypedEntry;
 
 class ExpressionBar : public FramePart {
 public:
@@ -38,7 +39,7 @@ public:
     void NoteQuestion() { m_goesOnTyping = false; } // before them, which the rest of what he typed went to
     void DropTyped();                               // back to what is in force
     void ForwardKey(UINT character, const CWnd* from = nullptr);
-    void TakeEntry(const std::string& text);                // typed elsewhere, with its Enter
+    void TakeEntry(const TypedEntry& entry);                // from a message that had the keys
     bool IsTyping() const;                                  // what is in the boxes isn't applied yet
     bool HasTypedSymbol() const;                            // half-typed, or refused with its interval
     bool TakesInput(const MSG& message);                    // of the frame's keys and clicks, before anybody else

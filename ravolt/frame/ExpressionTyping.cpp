@@ -8,6 +8,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Clipboard.h"
+#include "platform/ui/include/Notice.h"
 #include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/IntervalText.h"
 #include "ravolt/base/Preferences.h"
@@ -229,16 +230,20 @@ void ExpressionBar::ForwardKey(UINT character, const CWnd* from) {
     if (atInterval) RefreshWholeDay(text);
 }
 
-void ExpressionBar::TakeEntry(const std::string& text) {
+void ExpressionBar::TakeEntry(const TypedEntry& entry) {
     DropTyped();
-    const bool hasComma = text.starts_with(',');
-    if (hasComma || StartsWithDigit(text)) {
+    const bool hasComma = entry.text.starts_with(',');
+    if (hasComma || StartsWithDigit(entry.text)) {
         Enter(hasComma ? Phase::Comma : Phase::Interval);
-        IntervalBox()->SetWindowText(text.substr(hasComma));
+        IntervalBox()->SetWindowText(entry.text.substr(hasComma));
         OnIntervalChanged();
     } else
-        WriteSymbol(text);
-    OnGo();
+        WriteSymbol(entry.text);
+    if (entry.isEntered) return OnGo();
+    if (m_phase != Phase::Interval && m_phase != Phase::BehindComma) return;
+    IntervalBox()->SetFocus();
+    const int end = int(IntervalBox()->GetWindowText().size());
+    IntervalBox()->SetEditSel(end, end);
 }
 
 bool ExpressionBar::BeginsOnButton(const MSG& message) {

@@ -5,7 +5,6 @@
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
-#include "platform/ui/include/Notice.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/frame/ExpressionBar.h"
@@ -58,16 +57,16 @@ bool Interruptions::TellRefusal() {
 void Interruptions::Housekeeping() {
     if (m_messages.empty() || IsProgramClosing() || !AreWelcome() || std::exchange(m_telling, true)) return;
     PostFunction([this, frame = m_frame.m_hWnd] { // outside the frame's timer, which doesn't tick again before it returns
-        const std::string next = IsWindow(frame) ? Tell() : "";
+        const TypedEntry next = IsWindow(frame) ? Tell() : TypedEntry();
         if (!IsWindow(frame)) return;
         m_telling = false;
-        if (!next.empty()) m_frame.m_expression->TakeEntry(next);
+        if (!next.text.empty()) m_frame.m_expression->TakeEntry(next);
     });
 }
 
-std::string Interruptions::Tell() {
+TypedEntry Interruptions::Tell() {
     constexpr ptrdiff_t kLinesOfABox = 20; // a holder of many options is told of each, in several boxes
-    if (!AreWelcome()) return "";          // an alert's dialog has come first
+    if (!AreWelcome()) return {};          // an alert's dialog has come first
     std::string text;
     size_t told = 0;
     for (; told < m_messages.size() && std::ranges::count(text, '\n') < kLinesOfABox; ++told) {
@@ -76,8 +75,9 @@ std::string Interruptions::Tell() {
         text += detail;
     }
     const bool areRefusals = std::ranges::all_of(m_messages | std::views::take(told), &Message::isRefusal);
+    if (areRefusals && m_frame.m_expression->IsTyping()) return {}; // nobody needs them behind the next symbol's Enter
     m_messages.erase(m_messages.begin(), m_messages.begin() + ptrdiff_t(told));
     if (areRefusals) return ShowUnknownEntry(text);
     ShowNotice(text);
-    return "";
+    return {};
 }

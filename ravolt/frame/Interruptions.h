@@ -1,5 +1,6 @@
 // What opens by itself while the user is at work: it knows when a dialog may, and keeps messages until then.
 #pragma once
+#include "platform/ui/include/Notice.h"
 #include "ravolt/frame/FramePart.h"
 
 #include <string>
@@ -22,7 +23,7 @@ private:
         bool isRefusal; // of a typed symbol
         bool operator==(const Message&) const = default;
     };
-    std::string Tell();              // answers the symbol that was typed in place of a refused one
+    TypedEntry Tell();               // answers what was typed in place of a refused symbol
     std::vector<Message> m_messages; // not told yet; those with the same first line stand together
     std::string m_keptRefusal;
     bool m_telling = false;

@@ -42,16 +42,13 @@ with Desk() as desk:
     desk.until(is_live, "both windows at MSFT")
     desk.type("ZZTOP\nIBM\n")  # the next one comes before the message, which nobody needs then
     desk.sees(kind="EChartView", inside="*:IBM,1 --*")
-    desk.type("ZZYY\n")
-    desk.sees("ZZYY*not found.")
-    desk.type("MSFT\n")  # by somebody who hasn't looked up, so it stays
-    desk.click("OK")
-    desk.sees_no("*not found.")
-    desk.type("ZZYY\n")
-    desk.sees("ZZYY*not found.")
-    desk.hands("sleep", 2)  # he reads it, and types the right one
-    desk.type("WIDE\n")
-    desk.sees(kind="EChartView", inside="*:WIDE,1 --*")
+    for symbol, pause in (("IBM", 0), ("WIDE", 2)):  # by somebody who hasn't looked up, and by one who has read it
+        desk.type("ZZYY\n")
+        desk.sees("OK")
+        desk.hands("sleep", pause)
+        desk.type(symbol + "\n")
+        desk.sees(kind="EChartView", inside=f"*:{symbol},1 --*")
+        desk.sees_no("OK")
     desk.type("MSFT\n")
     desk.until(is_live, "both windows at MSFT again")
     desk.type("IB")

@@ -83,35 +83,30 @@ QString WithoutLongMiddle(const QString& text) {
 
 enum class Cause { Command, Entry, Unasked };
 
-// What somebody types over a message about his last entry. A word that he began before he could read it isn't taken: its first letters may
-// have gone to another window.
+// Somebody may be at his next entry when the message about the last one comes, and hasn't seen it yet.
 class NextEntry {
 public:
-    bool Takes(QMessageBox& box, const QKeyEvent& key, bool isLetter, bool isUnread) {
-        const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-        if (m_word == Word::None && isLetter) m_word = isUnread ? Word::Unread : Word::Read;
-        if (m_word != Word::Read || (isEnter && m_text.isEmpty())) {
-            if (isEnter) m_word = Word::None;
-            return false;
-        }
-        if (isEnter) {
+    bool Takes(QMessageBox& box, const QKeyEvent& key, bool isLetter) {
+        if (m_text.isEmpty() && !isLetter) return false;
+        switch (key.key()) {
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
             m_isEntered = true;
             box.accept();
             return true;
-        }
-        if (key.key() == Qt::Key_Backspace)
-            m_text.chop(1);
-        else if (isLetter || key.key() == Qt::Key_Space)
+        case Qt::Key_Escape: m_text.clear(); break;
+        case Qt::Key_Backspace: m_text.chop(1); break;
+        case Qt::Key_Tab: m_text += QLatin1Char(','); break; // leads from a symbol to its interval
+        default:
+            if (!isLetter && key.key() != Qt::Key_Space) return false;
             m_text += key.text();
-        else
-            return false;
+        }
         box.setInformativeText(m_text);
-        return true;
+        return key.key() != Qt::Key_Escape;
     }
-    std::string Text() const { return m_isEntered ? FromQt(m_text) : ""; }
+    TypedEntry Typed() const { return {FromQt(m_text), m_isEntered}; }
 
 private:
-    enum class Word { None, Unread, Read } m_word = Word::None;
     QString m_text;
     bool m_isEntered = false;
 };
@@ -134,7 +129,7 @@ private:
         const QString text = key.text();
         const bool isLetter = !(key.modifiers() & Qt::AltModifier) && !text.isEmpty() && text.front().isPrint() && !text.front().isSpace();
         const AnswerKeys::Verdict verdict = m_keys.Judge(isLetter ? text.front().unicode() : u'\0');
-        if (m_next && m_next->Takes(m_box, key, isLetter, verdict == AnswerKeys::kTyped)) return true;
+        if (m_next && m_next->Takes(m_box, key, isLetter)) return true;
         if (verdict == AnswerKeys::kAnswers) return false;
         if (verdict == AnswerKeys::kTyped || m_isNotice)
             m_alone.stop();
@@ -187,6 +182,7 @@ int ShowBox(const std::string& text, UINT type, const std::string& caption, Caus
     for (size_t i = 0; i < buttons.size(); ++i)
         if (buttons[i].answer == IDCANCEL) box.setEscapeButton(made[i]);
     KeepShortLinesWhole(box);
+    if (next) box.setModal(false); // else the toolkit drops the letters that still come to the window below
     TypedOn typedOn(cause, box, next);
     if (cause != Cause::Command || buttons.size() > 1) { // what its user has caused, and has one answer, may go
         box.installEventFilter(&typedOn);
@@ -223,9 +219,9 @@ void StartMessageBoxes() {
 }
 
 void ShowNotice(const std::string& text, const std::string& caption) { ShowBox(text, MB_ICONEXCLAMATION, caption, Cause::Unasked); }
-std::string ShowUnknownEntry(const std::string& text) {
+TypedEntry ShowUnknownEntry(const std::string& text) {
     NextEntry next;
     ShowBox(text, MB_ICONEXCLAMATION, "", Cause::Unasked, &next);
-    return next.Text();
+    return next.Typed();
 }
 void ShowRefusal(const std::string& text) { ShowBox(text, MB_ICONEXCLAMATION, "", Cause::Entry); }

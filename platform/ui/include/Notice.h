@@ -2,6 +2,11 @@
 #pragma once
 #include <string>
 
+struct TypedEntry {
+    std::string text;
+    bool isEntered = false; // else he is still at it
+};
+
 void ShowNotice(const std::string& text, const std::string& caption = "");
-std::string ShowUnknownEntry(const std::string& text); // answers the next one, if he has typed it there and pressed Enter
-void ShowRefusal(const std::string& text);             // of what he has just entered: a lone Enter closes it sooner
+TypedEntry ShowUnknownEntry(const std::string& text); // answers the next one, as far as he has typed it there
+void ShowRefusal(const std::string& text);            // of what he has just entered: a lone Enter closes it sooner

@@ -454,19 +454,33 @@ TEST_F(Dialogs, ARefusedEntrysMessageIsClosedByALoneEnterSoon) {
     }
 }
 
-TEST_F(Dialogs, AnUnknownEntrysMessageTakesTheNextOneFromWhoHasReadIt) {
+TEST_F(Dialogs, AnUnknownEntrysMessageTakesTheNextOne) {
     SetMessageBoxHook({});
-    for (const bool hasRead : {true, false}) {
+    struct {
+        bool hasRead;
+        std::vector<int> keys;
+        std::string typed;
+        bool isEntered;
+    } const cases[] = {{true, {'I', 'X', Qt::Key_Backspace, 'B', 'M', Qt::Key_Return}, "IBM", true},
+                       {false, {Qt::Key_Return, 'I', 'B', 'M', Qt::Key_Tab, '5', Qt::Key_Return}, "IBM,5", true}, // the first one bounces
+                       {false, {'I', 'B'}, "IB", false},
+                       {false, {'I', 'B', Qt::Key_Escape}, "", false}};
+    for (const auto& row : cases) {
         UINT timer = SetThreadTimer(5, [&] {
             auto* box = qobject_cast<QMessageBox*>(QApplication::activeWindow());
             if (!box) return;
             KillThreadTimer(timer);
-            if (hasRead) PumpFor(1500, [] { return false; });
-            for (const int key : {int('I'), int('X'), int(Qt::Key_Backspace), int('B'), int('M'), int(Qt::Key_Return)}) PressKey(key);
-            EXPECT_EQ(box->isVisible(), !hasRead);
+            if (row.hasRead) PumpFor(1500, [] { return false; });
+            for (const int key : row.keys) {
+                EXPECT_TRUE(box->isVisible());
+                PressKey(key);
+            }
+            EXPECT_EQ(box->isVisible(), !row.isEntered);
             if (box->isVisible()) box->buttons().back()->click();
         });
-        EXPECT_EQ(ShowUnknownEntry("IBN not found."), hasRead ? "IBM" : "") << "its first letters may have gone elsewhere";
+        const TypedEntry next = ShowUnknownEntry("IBN not found.");
+        EXPECT_EQ(next.text, row.typed);
+        EXPECT_EQ(next.isEntered, row.isEntered);
     }
 }
 

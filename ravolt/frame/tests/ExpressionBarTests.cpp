@@ -1,5 +1,6 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
+#include "platform/ui/include/Notice.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/frame/ExpressionBar.h"
@@ -150,8 +151,15 @@ TEST(ExpressionBar, TakesWhatWasTypedOverAMessage) {
     for (const auto& [typed, symbol, interval] :
          {std::tuple("d", "D", "5"), {",d", "IBM", "d"}, {"60", "IBM", "60"}, {"xyz,15", "XYZ", "15"}, {"6758-TSE", "6758-TSE", "5"}}) {
         frame.bar.Show("IBM,5", {.apply = true});
-        frame.bar.TakeEntry(typed);
+        frame.bar.TakeEntry({typed, true});
         EXPECT_EQ(frame.Text(kSymbol) + "," + frame.Text(kInterval), std::string(symbol) + "," + interval);
+    }
+    for (const auto& [begun, symbol, interval] : {std::tuple("IB", "IBM", "5"), {"1", "XYZ", "1M"}, {"ibm,1", "ibm", "1M"}}) {
+        frame.bar.Show("XYZ,5", {.apply = true});
+        frame.bar.TakeEntry({begun});
+        drive::Key("M");
+        EXPECT_TRUE(PumpFor(5000, [&] { return frame.Text(kSymbol) == symbol && frame.Text(kInterval) == interval; }))
+            << frame.Text(kSymbol) << "," << frame.Text(kInterval);
     }
 }
 
