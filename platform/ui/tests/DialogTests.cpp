@@ -11,6 +11,7 @@
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/Notice.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/window/WindowPeer.h"
 #include "tests/support/Pump.h"
 
 #include <QAbstractButton>
@@ -18,12 +19,16 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMessageBox>
+#include <QWindow>
 
 #include <gtest/gtest.h>
 
 #include <list>
 
 using namespace dlg;
+
+// The toolkit's own tests press keys on the desktop's road by it.
+Q_GUI_EXPORT void qt_handleKeyEvent(QWindow*, QEvent::Type, int key, Qt::KeyboardModifiers, const QString& text, bool repeats, ushort);
 
 namespace {
 
@@ -482,6 +487,22 @@ TEST_F(Dialogs, AnUnknownEntrysMessageTakesTheNextOne) {
         EXPECT_EQ(next.text, row.typed);
         EXPECT_EQ(next.isEntered, row.isEntered);
     }
+}
+
+// As long as the desktop hasn't given the keys to the message.
+TEST_F(Dialogs, AnUnknownEntrysMessageTakesLettersThatComeToTheWindowBelow) {
+    SetMessageBoxHook({});
+    CWnd frame;
+    ASSERT_TRUE(frame.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
+    frame.SetActiveWindow();
+    PumpUntilIdle();
+    PostFunction([&] {
+        QWindow* below = frame.Peer()->Widget()->windowHandle();
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
+            qt_handleKeyEvent(below, type, Qt::Key_F, Qt::NoModifier, QStringLiteral("f"), false, 1);
+        CancelTopDialog();
+    });
+    EXPECT_EQ(ShowUnknownEntry("IBN not found.").text, "f");
 }
 
 TEST_F(Dialogs, MessageBoxesKeepTheLinesOfTheirText) {
