@@ -93,6 +93,7 @@ bool CHotListView::RefreshView() {
 void CHotListView::LoadHotList(const std::string& name) {
     m_name = name;
     m_list.Close();
+    m_rows.clear();
     ResetView();
     m_choosesFirst = true;
     OpenLists(); // which has the rows at once when it is remembered
@@ -108,15 +109,28 @@ void CHotListView::OpenLists() {
 }
 
 void CHotListView::OnTopListChanged() {
-    if (!m_hWnd) return;
-    int line = 0;
-    while (line < LineCount() && m_list.Text(line) != m_chosenSymbol) ++line;
-    if (IsCursorPlaced() && LineCount() > 0) line < LineCount() ? MoveCursorAlong(line) : ChosenHasLeft();
-    if (LineCount() > 0 && CursorLine() >= LineCount()) MoveCursorAlong(LineCount() - 1);
+    m_hasNewRows = true;
+    ShowNewRows();
+}
+
+void CHotListView::ShowNewRows() {
+    if (!m_hWnd || !m_hasNewRows || IsRowInUse()) return;
+    m_hasNewRows = false;
+    MoveRows([this] { TakeRows(); });
     UpdateTitle();
     FollowNames();
     LinesChanged();
     ChooseFirst();
+}
+
+void CHotListView::TakeRows() {
+    m_rows.clear();
+    for (int row = 0; row < m_list.Count(); ++row)
+        m_rows.push_back({&*m_symbols.insert(m_list.Text(row)).first, m_list.Text(row, TopListSet::kValue)});
+    int line = 0;
+    while (line < LineCount() && SymbolAt(line) != m_chosenSymbol) ++line;
+    if (IsCursorPlaced() && LineCount() > 0) line < LineCount() ? MoveCursorAlong(line) : ChosenHasLeft();
+    if (LineCount() > 0 && CursorLine() >= LineCount()) MoveCursorAlong(LineCount() - 1);
 }
 
 // The frame is there already, so the keys have to mean it.
@@ -128,7 +142,7 @@ void CHotListView::ChooseFirst() {
 void CHotListView::FollowNames() {
     std::set<std::string> listed;
     if (m_firstField == TopListSet::kTitle)
-        for (int line = 0; line < LineCount(); ++line) listed.insert(m_list.Text(line));
+        for (int line = 0; line < LineCount(); ++line) listed.insert(SymbolAt(line));
     std::erase_if(m_names, [&](const auto& row) { return !listed.contains(row.first); });
     for (const std::string& symbol : listed)
         if (const auto [row, isNew] = m_names.try_emplace(symbol, m_quotes); isNew) row->second.Open(symbol);
@@ -136,6 +150,7 @@ void CHotListView::FollowNames() {
 
 void CHotListView::OnSecond() {
     OpenLists();
+    ShowNewRows();
     ChooseFirst(); // of a list that came while its workspace was read
     if (m_quotes.HasChanges()) {
         m_quotes.Pump(uint32_t(TickCount64()), [](LiveRow&, const FieldChangeSet&) {});
@@ -163,11 +178,11 @@ GridCell CHotListView::Cell(int line, int column) const {
     if (line >= LineCount()) return {.colors = {Colors().text, Colors().empty}};
     const CellColors plain{Colors().text, Colors().back}, colors = m_shownReady ? plain : NotReady(plain);
     if (column == kSymbolColumn) {
-        const auto named = m_names.find(m_list.Text(line));
+        const auto named = m_names.find(SymbolAt(line));
         const std::string name = named == m_names.end() ? "" : named->second.GetTitle();
-        return {name.empty() ? m_list.Text(line) : name, colors, CellAlign::Left};
+        return {name.empty() ? SymbolAt(line) : name, colors, CellAlign::Left};
     }
-    return {column == kValueColumn ? m_list.Text(line, TopListSet::kValue) : std::to_string(line + 1), colors};
+    return {column == kValueColumn ? m_rows[size_t(line)].value : std::to_string(line + 1), colors};
 }
 
 int CHotListView::Edge(int column) const {
@@ -224,7 +239,7 @@ void CHotListView::Browse(int step) {
 }
 
 void CHotListView::LinkSymbol(int line) {
-    if (const std::string symbol = m_list.Text(line); !symbol.empty()) Frame().ShowExpressionInToolbar(symbol, {.apply = true});
+    if (const std::string symbol = SymbolAt(line); !symbol.empty()) Frame().ShowExpressionInToolbar(symbol, {.apply = true});
 }
 
 void CHotListView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
@@ -281,7 +296,7 @@ void CHotListView::OnExportSymbols() {
 
 bool CHotListView::ExportSymbols(const std::string& path) const {
     std::string text;
-    for (int line = 0; line < LineCount(); ++line) text += m_list.Text(line) + "\r\n";
+    for (int line = 0; line < LineCount(); ++line) text += SymbolAt(line) + "\r\n";
     return SaveSymbolListFile(path, text);
 }
 

@@ -5,6 +5,7 @@
 #include "ravolt/sheet/TopList.h"
 
 #include <array>
+#include <set>
 
 class CHotListView : public GridView {
 public:
@@ -19,16 +20,23 @@ public:
     bool Initialize(bool restoring) override;
     bool RefreshView() override;
 
-    int LineCount() const override { return m_list.Count(); }
+    int LineCount() const override { return int(m_rows.size()); }
     std::string ColumnTitle(int column) const override;
     GridCell Cell(int line, int column) const override;
     void OnInitialUpdate() override;
 
 private:
     enum Column { kSymbolColumn, kValueColumn, kRankColumn, kColumnCount };
+    struct Row {
+        const std::string* symbol; // in m_symbols
+        std::string value;
+    };
 
     void OpenLists();
     void OnTopListChanged();
+    void ShowNewRows();
+    void TakeRows();
+    std::string SymbolAt(int line) const { return line >= 0 && line < LineCount() ? *m_rows[size_t(line)].symbol : ""; }
     void ChooseFirst();
     void OnSecond();
     void FollowNames(); // the service sends symbols only
@@ -44,10 +52,11 @@ private:
     void OnExportSymbols();
 
     void BeginCells() override;
+    const void* RowOnLine(int line) const override { return line >= 0 && line < LineCount() ? m_rows[size_t(line)].symbol : nullptr; }
     void OnColumnsChanged() override;
     void OnLookChanged() override;
-    void OnCursorPlaced() override { m_chosenSymbol = m_list.Text(CursorLine()); }
-    AlarmPreset SymbolAtCursor() const override { return {.symbol = IsCursorPlaced() ? m_list.Text(CursorLine()) : ""}; }
+    void OnCursorPlaced() override { m_chosenSymbol = SymbolAt(CursorLine()); }
+    AlarmPreset SymbolAtCursor() const override { return {.symbol = IsCursorPlaced() ? SymbolAt(CursorLine()) : ""}; }
     void OnSize(UINT kind, int cx, int cy) override;
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
@@ -55,7 +64,7 @@ private:
     void OnHeaderMenu(int, CPoint screen) override { ShowMenu(screen); }
     void OnLineClick(int line, int column) override;
     void OnLineMenu(int line, int column, CPoint screen) override;
-    std::string DragText(int line) const override { return m_list.Text(line); }
+    std::string DragText(int line) const override { return SymbolAt(line); }
     void ShowMenu(CPoint screen);
 
     ColumnStrip m_strip{kColumnCount};
@@ -63,6 +72,9 @@ private:
     int16_t m_firstField = TopListSet::kSymbol;
     std::string m_name, m_chosenSymbol;
     TopList m_masterList, m_list{[this] { OnTopListChanged(); }};
+    std::set<std::string> m_symbols; // all that were ever listed here: a row is known again wherever it goes
+    std::vector<Row> m_rows;         // as shown
+    bool m_hasNewRows = false;       // they wait while the user presses one
     LiveRows m_quotes{[] {}};
     std::map<std::string, LiveRow> m_names; // by symbol, while they are shown
     bool m_isNew = false, m_shownReady = false;

@@ -85,6 +85,26 @@ TEST_F(LiveLists, AHotListWindowFillsBrowsesAndComesBackAsItWas) {
     EXPECT_TRUE(PumpFor(kPatience, [&] { return chosen(other) == symbol; })) << symbol << " was framed";
 }
 
+TEST_F(LiveLists, AClickInAHotListMeansTheStockThatStoodThereAsTheHandSetOut) {
+    CHotListView& view = NewHotList("US Stocks: Pct Gainers");
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return view.LineCount() == 100; }));
+    const auto symbolAt = [&](int line) { return view.Cell(line, 0).text; };
+    const CPoint place = view.CellRect(2, 0).CenterPoint();
+    std::string meant = symbolAt(2);
+    const auto hasMoved = [&] { return symbolAt(2) != meant; };
+    ASSERT_TRUE(PumpFor(60000, hasMoved));
+    drive::Mouse(view, "click", place);
+    EXPECT_EQ(symbolAt(view.CursorLine()), meant);
+
+    PumpFor(400, [] { return false; }); // by then a click means what stands there
+    meant = symbolAt(2);
+    drive::Mouse(view, "press", place);
+    EXPECT_FALSE(PumpFor(4000, hasMoved)) << "the button is still down";
+    drive::Mouse(view, "release", place);
+    EXPECT_EQ(symbolAt(view.CursorLine()), meant);
+    EXPECT_TRUE(PumpFor(60000, hasMoved));
+}
+
 TEST_F(LiveLists, ASheetFollowsAFilteredListWithoutGoingBlank) {
     EQuoteView& sheet = NewSheet();
     ShowFields(sheet, {Snap::Symbol, Snap::Last}); // it begins as the last sheet looked
