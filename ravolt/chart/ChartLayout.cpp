@@ -48,7 +48,7 @@ void EChartView::LayoutPanes(int width, int height) {
 void EChartView::OnSize(UINT kind, int cx, int cy) {
     CQView::OnSize(kind, cx, cy);
     if (kind == SIZE_MINIMIZED) return;
-    LayoutPanes(cx, cy);
+    m_scroll.KeepCommonTime([&] { LayoutPanes(cx, cy); });
     m_cursor.KeepVisible();
     KeepChildVisible(m_pSnapshotBar.get());
 }

@@ -10,6 +10,8 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/panes/DataPane.h"
 
+#include <algorithm>
+
 struct ChartScroll::Goal {
     uint32_t time = 0; // none
     Position position = kCenter;
@@ -55,6 +57,7 @@ int32_t ChartScroll::ToNewest() const { return Prefs().m_nBlankBars - m_chart.m_
 
 void ChartScroll::ScrollToNewest() {
     if (!m_chart.m_pHScale) return;
+    m_missing.reset();
     m_chart.ScrollBars(ToNewest());
     m_chart.RefreshPanes(true);
     Frame().MarkWorkspaceDirty();
@@ -68,6 +71,7 @@ bool ChartScroll::FollowNewestPrices() {
     if (!loaded || !scale || !set->GetRecRange(&first, &last) || loaded->last >= first) return false;
     const int32_t blankBars = scale->GetBarOffset(), back = loaded->last - scale->GetNewestIndex();
     if (blankBars < 0) return false; // he looks at older bars
+    m_missing.reset();
     m_chart.ScrollBars(back);
     set->scrollToData(0); // the next new bar moves the window by its distance from this one
     set->Scroll(blankBars, false);
@@ -88,6 +92,7 @@ bool ChartScroll::GoToDate(uint32_t date, Position position) {
 bool ChartScroll::ScrollTo(const Goal& goal) {
     const TRecordSet* set = m_chart.GetMainRecordSet();
     const int32_t anchor = RecordAt(goal.position);
+    m_missing.reset();
     if (!set || anchor == kNoRecord) return false;
     if (goal.isNewest) {
         if (const int32_t records = ToNewest() + goal.beyond) m_chart.ScrollAndRefresh(records);
@@ -95,7 +100,9 @@ bool ChartScroll::ScrollTo(const Goal& goal) {
     }
     const bool isIntraday = set->GetIntervalDWord() < ETime::kDaily; // whose times are the user's: his day begins at his midnight
     const int32_t index = IndexOfTime(goal.isDate && isIntraday ? FromDisplayTime(goal.time).GetValue() : goal.time);
-    if (index != kNoRecord && index != anchor) m_chart.ScrollAndRefresh(index - anchor);
+    if (index == kNoRecord) return true;
+    if (index != anchor) m_chart.ScrollAndRefresh(index - anchor);
+    m_missing = 0;
     return true;
 }
 
@@ -149,4 +156,16 @@ void ChartScroll::FollowSoon() {
 
 void ChartScroll::OnSyncTime() {
     if (s_shared.time && IsLinked()) ScrollTo(s_shared);
+}
+
+// Not by the time itself: all charts that show older bars move on a little with each new one. A chart that grows shows its newest bars
+// rather than an empty half, and finds back when it shrinks.
+void ChartScroll::KeepCommonTime(const std::function<void()>& resize) {
+    const int32_t before = IsLinked() && m_missing ? RecordAt(s_shared.position) : kNoRecord;
+    resize();
+    const int32_t now = RecordAt(s_shared.position);
+    if (before == kNoRecord || now == kNoRecord || !m_missing) return;
+    const int32_t away = before + *m_missing - now, records = std::min(away, std::max(ToNewest(), 0));
+    m_missing = away - records;
+    if (records) m_chart.ScrollAndRefresh(records);
 }

@@ -3,6 +3,9 @@
 #pragma once
 #include "ravolt/panes/ChartHost.h"
 
+#include <functional>
+#include <optional>
+
 class ChartScroll {
 public:
     explicit ChartScroll(ChartHost& chart) : m_chart(chart) {}
@@ -22,6 +25,7 @@ public:
     void BroadcastTime(int32_t record); // the others go there too; nothing without synchronisation, like the next two
     void OnSyncTime();
     void FollowSoon(); // the chart has new records
+    void KeepCommonTime(const std::function<void()>& resize);
 
 private:
     struct Goal;
@@ -34,4 +38,5 @@ private:
 
     ChartHost& m_chart;
     bool m_bTimeSync = false;
+    std::optional<int32_t> m_missing; // records from where it stands to the common time, for want of newer bars; none: it isn't there
 };

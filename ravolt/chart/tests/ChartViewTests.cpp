@@ -12,6 +12,7 @@
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/base/ReadableColor.h"
 #include "ravolt/base/SessionState.h"
 #include "ravolt/base/commands.h"
@@ -290,6 +291,44 @@ TEST(ChartWindow, GoesOnWithOthersFromTheDateAtTheRight) {
     EXPECT_EQ(places(), std::pair(-9, -8));
     narrow->OnExpressionChanged("NYSE:XYZ,5", "NYSE:XYZ", false);
     EXPECT_EQ(places(), std::pair(-9, -9));
+}
+
+TEST(ChartWindow, KeepsTheTimeOfTheOthersWhileItGrowsAndShrinks) {
+    ChartWindow chart, other;
+    for (ChartWindow* each : {&chart, &other}) {
+        each->Show();
+        (*each)->m_scroll.SetTimeSync(true);
+    }
+    const auto sync = [&] {
+        for (ChartWindow* each : {&chart, &other}) (*each)->SendMessage(WM_SYNC_TIME);
+    };
+    const auto resize = [&](int width) { chart->SetWindowPos(nullptr, 0, 0, width, 500, SWP_NOMOVE | SWP_NOZORDER); };
+    const auto isNewestShown = [&] { return chart->m_pHScale->GetBarOffset() >= 0; };
+    const auto apart = [&] { return std::abs(chart->MiddleIndex() - other->MiddleIndex()); };
+
+    resize(1600);
+    EXPECT_TRUE(isNewestShown());
+    chart->m_scroll.ScrollRecords(-12);
+    sync();
+    resize(800);
+    EXPECT_LE(apart(), 1) << "scrolled while it was large";
+    for (int pulled = -800; pulled <= 800; pulled += 3) { // at its edge, out and back
+        const int32_t before = chart.LastRecord();
+        resize(1600 - std::abs(pulled));
+        EXPECT_LE(std::abs(chart.LastRecord() - before), 2) << pulled;
+        EXPECT_LE(chart->m_pHScale->GetBarOffset(), Prefs().m_nBlankBars) << pulled;
+    }
+    EXPECT_LE(apart(), 1);
+    resize(1600);
+    for (ChartWindow* each : {&chart, &other}) each->records.Add(ScriptedRecords::Bars(7));
+    resize(800);
+    EXPECT_LE(apart(), 1) << "the others have moved on with the new bars";
+
+    chart->m_scroll.ScrollToNewest(); // by a command for all windows
+    for (const int width : {1600, 500, 800}) {
+        resize(width);
+        EXPECT_TRUE(isNewestShown()) << width;
+    }
 }
 
 TEST(ChartWindow, CommandsTurnTheirSettingsOnAndOff) {
