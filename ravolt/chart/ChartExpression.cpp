@@ -37,7 +37,8 @@ bool ChartExpression::SetExpression(const std::string& text, bool forced, bool l
     const std::string current = Asked();
     std::string next;
     if (!wanted.symbol && !wanted.interval) return false;
-    const bool changed = TakeExprParts(wanted, next, text, current);
+    const bool isOther = wanted.symbol && !SymbolPart(text).empty() && m_quote.LeaveForLinked();
+    const bool changed = TakeExprParts(wanted, next, text, current) || isOther;
     if (!changed && (m_pending.Text().empty() || m_pending.IsWaiting())) return false; // an unknown symbol may be asked for again
     return ChangeExprByUser(next, active && !forced);
 }

@@ -45,6 +45,13 @@ void ExpressionQuote::Close() {
     m_symbol.clear(); // who types it again means the next one
 }
 
+bool ExpressionQuote::LeaveForLinked() {
+    const int32_t linked = LastDayOfLinked(m_symbol);
+    const bool isOther = linked && StoredLastDay() && linked != StoredLastDay();
+    if (isOther) Close();
+    return isOther;
+}
+
 bool ExpressionQuote::KeepLastDay(int32_t stored) {
     m_lastDay = LastDay(stored);
     if (m_legs.size() == 1) m_legs[0].day = m_lastDay;

@@ -15,7 +15,8 @@ public:
     ExpressionQuote& operator=(const ExpressionQuote&) = delete;
 
     void Open(const std::string& symbol);
-    void Close(); // the last day is kept
+    void Close();          // the last day is kept
+    bool LeaveForLinked(); // true when the row that he has clicked means another contract of this name, which the next Open takes
     const std::string& Symbol() const { return m_symbol; }
 
     int32_t StoredLastDay() const { return m_lastDay.Stored(); }

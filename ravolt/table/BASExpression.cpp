@@ -36,7 +36,8 @@ bool EBASView::SetExpression(const std::string& text, bool forced, bool linkOnly
     if (!wanted.symbol && !wanted.interval) return false;
     const std::string current = AskedExpression();
     std::string next;
-    const bool changed = TakeExprParts(wanted, next, text, current);
+    const bool isOther = wanted.symbol && !SymbolPart(text).empty() && m_quote.LeaveForLinked();
+    const bool changed = TakeExprParts(wanted, next, text, current) || isOther;
     const bool wasUnknown = !m_pending.Text().empty() && !m_pending.IsWaiting(); // it may be asked for again
     if ((!changed && !wasUnknown) || Trim(SymbolPart(next)).empty()) return false;
     Frame().MarkWorkspaceDirty();
