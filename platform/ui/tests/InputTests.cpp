@@ -324,6 +324,18 @@ TEST_F(Input, ASecondPressIsADoubleClick) {
     EXPECT_EQ(frame.log, Log{"menu"});
 }
 
+TEST_F(Input, ADoubleClicksSecondPressMaySlip) {
+    for (const int x : {12, 40}) {
+        Type(widget(), Qt::Key_Delete, "\x7f"); // ends the last double click
+        frame.log.clear();
+        for (const QPoint at : {QPoint(5, 5), QPoint(x, 5)}) {
+            Mouse(widget(), QEvent::MouseButtonPress, at);
+            Mouse(widget(), QEvent::MouseButtonRelease, at);
+        }
+        EXPECT_EQ(std::ranges::count(frame.log, "double"), x == 12) << x;
+    }
+}
+
 TEST_F(Input, AClickTooManyIsNotForTheWindowThatTheOthersHaveOpened) {
     Mouse(widget(), QEvent::MouseButtonPress, {5, 5});
     Mouse(widget(), QEvent::MouseButtonRelease, {5, 5});

@@ -319,12 +319,13 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
         if (!isSentOn) m_pressTime = event->timestamp();
         const HWND top = peer.Wnd().GetTopLevelParent()->m_hWnd;
         constexpr ulong kSeenAfter = 700; // ms
-        constexpr CSize kSamePlace{4, 4};
+        constexpr ulong kQuick = 250;     // ms, in which the hand may slip farther
+        const CSize samePlace = m_pressTime - m_lastPress.time <= kQuick ? CSize{10, 10} : CSize{4, 4};
         const CWnd *main = AfxGetMainWnd(), *last = CWnd::FromWindowHandle(m_lastPress.top);
         // Who clicks a dialog away and clicks on hasn't seen yet what lies behind it.
         const bool isBehind = main && main->m_hWnd == top && m_lastPress.top != top && !(last && last->IsWindowVisible());
         const bool goesOn =
-            m_lastPress.button == button && screen.IsNear(m_lastPress.at, kSamePlace)
+            m_lastPress.button == button && screen.IsNear(m_lastPress.at, samePlace)
             && m_pressTime - m_lastPress.time <= (isBehind ? kSeenAfter : ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval()));
         const bool hasOpened = goesOn && !isSentOn && m_lastPress.top != top; // since the clicks before, which this one belongs to
         const bool mayMeanButton = qobject_cast<QAbstractButton*>(widget);    // such as its OK, which two quick clicks were for
