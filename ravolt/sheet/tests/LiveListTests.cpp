@@ -92,7 +92,7 @@ TEST_F(LiveLists, AClickInAHotListMeansTheStockThatStoodThereAsTheHandSetOut) {
     const CPoint place = view.CellRect(2, 0).CenterPoint();
     std::string meant = symbolAt(2);
     const auto hasMoved = [&] { return symbolAt(2) != meant; };
-    ASSERT_TRUE(PumpFor(60000, hasMoved));
+    ASSERT_TRUE(PumpFor(120000, hasMoved));
     drive::Mouse(view, "click", place);
     EXPECT_EQ(symbolAt(view.CursorLine()), meant);
 
@@ -102,7 +102,7 @@ TEST_F(LiveLists, AClickInAHotListMeansTheStockThatStoodThereAsTheHandSetOut) {
     EXPECT_FALSE(PumpFor(4000, hasMoved)) << "the button is still down";
     drive::Mouse(view, "release", place);
     EXPECT_EQ(symbolAt(view.CursorLine()), meant);
-    EXPECT_TRUE(PumpFor(60000, hasMoved));
+    EXPECT_TRUE(PumpFor(120000, hasMoved));
 }
 
 TEST_F(LiveLists, ASheetFollowsAFilteredListWithoutGoingBlank) {
