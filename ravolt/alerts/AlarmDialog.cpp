@@ -474,7 +474,8 @@ void CDlgAlarmManual::OnOK() {
         TakeValues(true, [this] { Answer(IDOK); });
         return;
     }
-    if (std::exchange(m_knowsOfDropped, true) || !NoteDroppedEdits("")) Answer(IDCANCEL);
+    if (std::exchange(m_knowsOfDropped, true) || !NoteDroppedEdits("")) return Answer(IDCANCEL);
+    ReturnToBox(); // where Enter rearms
 }
 
 void CDlgAlarmManual::OnCancel() { Answer(IDCANCEL); }

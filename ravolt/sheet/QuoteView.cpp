@@ -283,10 +283,8 @@ void EQuoteView::OnSecond() {
         for (int line = TopLine(); IsLineVisible(line); ++line) RefreshCell(line, column);
 }
 
-bool EQuoteView::IsOrderHeld() const {
-    constexpr uint64_t kLookMs = 5000; // at each row's charts
-    return IsAimedAt() || TickCount64() - m_stepped < kLookMs;
-}
+void EQuoteView::HoldOrder(uint64_t ms) { m_orderHeldUntil = std::max(m_orderHeldUntil, TickCount64() + ms); }
+bool EQuoteView::IsOrderHeld() const { return IsAimedAt() || TickCount64() < m_orderHeldUntil; }
 
 void EQuoteView::OnSortTick() {
     if (IsOrderHeld()) return;

@@ -63,6 +63,7 @@ private:
     void ArmUpdateTimer();
     void OnSecond();
     void OnSortTick();
+    void HoldOrder(uint64_t ms);
     bool IsOrderHeld() const; // for a click that is on its way, and for who goes through the rows by key
     void OpenWaitingRows();
     void SetQuotesReleased(bool released);
@@ -203,7 +204,7 @@ private:
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;
     int m_sortTicks = 0;
-    uint64_t m_stepped = 0;                           // to another row by key, as a tick count
+    uint64_t m_orderHeldUntil = 0;                    // as a tick count
     bool m_shownReady = false, m_showsCursor = false; // as the cells were last asked for
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Quote};
 };

@@ -39,7 +39,8 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         if (key == VK_ESCAPE) GoOn(m_nextLine);
         return;
     }
-    if (key == VK_SPACE || key == VK_UP || key == VK_DOWN) m_stepped = TickCount64();
+    constexpr uint64_t kLookMs = 5000; // at each row's charts
+    if (key == VK_SPACE || key == VK_UP || key == VK_DOWN) HoldOrder(kLookMs);
     switch (key) {
     case VK_RETURN: return SetCurrentRow(CursorLine(), true);
     case VK_SPACE: return SetCurrentRow(CursorLine() + (IsKeyPressed(VK_SHIFT) ? -1 : 1), true);

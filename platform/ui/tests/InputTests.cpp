@@ -137,13 +137,14 @@ TEST_F(Input, KeysComeAsKeyThenCharacterThenRelease) {
 
 TEST_F(Input, AHeldKeyIsOneStrokeAlsoWhereTheToolkitTakesItForTwo) {
     const std::pair<QEvent::Type, ulong> strokes[] = {{QEvent::KeyPress, 100},   {QEvent::KeyRelease, 200}, {QEvent::KeyPress, 200},
-                                                      {QEvent::KeyRelease, 300}, {QEvent::KeyPress, 301},   {QEvent::KeyRelease, 400}};
+                                                      {QEvent::KeyRelease, 300}, {QEvent::KeyPress, 401},   {QEvent::KeyRelease, 450},
+                                                      {QEvent::KeyPress, 520},   {QEvent::KeyRelease, 560}}; // the last one bounces
     for (const auto& [type, time] : strokes) {
         QKeyEvent event(type, Qt::Key_Delete, Qt::NoModifier, 119, 0, 0);
         event.setTimestamp(time);
         QCoreApplication::sendEvent(widget(), &event);
     }
-    EXPECT_EQ(frame.repeats, (std::vector<bool>{false, true, false}));
+    EXPECT_EQ(frame.repeats, (std::vector<bool>{false, true, false, true}));
 }
 
 TEST_F(Input, DigitsAreKnownByTheirPlace) {
