@@ -63,6 +63,7 @@ private:
     void ArmUpdateTimer();
     void OnSecond();
     void OnSortTick();
+    static constexpr uint64_t kNextEntryMs = 20000; // to read it; Down then leads to the row that stands below now
     void HoldOrder(uint64_t ms);
     bool IsOrderHeld() const; // for a click that is on its way, and for who goes through the rows by key
     void OpenWaitingRows();

@@ -226,8 +226,7 @@ void EQuoteView::EditPosition(FieldId focus) {
     SetCursorLine(CursorLine()); // the dialog has named it: the next key means it, too
     if (!isEntered) return;
     row->EnterPosition(dialog.GetPosition());
-    constexpr uint64_t kReadMs = 20000; // the next slip; Down then leads to the row that stands there now
-    HoldOrder(kReadMs);
+    HoldOrder(kNextEntryMs);
     RowsChanged();
 }
 

@@ -108,6 +108,7 @@ void EQuoteView::OnTyped(const std::string& text) {
     QuoteRecord* row = m_rows.At(CursorLine());
     if (m_editedField == Snap::Symbol || !row || row->GetComment(m_editedField) == text) return;
     row->SetComment(m_editedField, text);
+    HoldOrder(kNextEntryMs);
     m_resortNeeded |= m_order.field == m_editedField;
     RefreshLine(CursorLine());
     Frame().MarkWorkspaceDirty();
