@@ -207,11 +207,10 @@ bool CDlgAlarmManager::MayDelete(const std::vector<AlarmId>& ids, bool byKey) {
     if (ids.size() > 1)
         question = Format("Delete the %zu alerts on %s?", ids.size(), GetSymbolWithoutPrefix(m_manager.SymbolOf(ids.front())->m_strExpr))
                    + (unseen ? Format("\n\n%td of them you haven't seen yet.", unseen) : "");
-    else if (unseen)
-        question = "Delete this alert? It has fired, and you haven't seen it yet.";
-    else if (!ids.empty() && (m_tree->IsInDoubt() || (byKey && m_tree->HasTurnedElsewhere()))) {
+    else if (!ids.empty() && (unseen || m_tree->IsInDoubt() || (byKey && m_tree->HasTurnedElsewhere()))) {
         const HTREEITEM item = m_tree->ItemOf(ids.front());
-        question = Format("Delete this alert?\n%s, %s", m_tree->GetItemText(m_tree->GetParentItem(item)), m_tree->GetItemText(item));
+        question = Format("Delete this alert?%s\n%s, %s", unseen ? " It has fired, and you haven't seen it yet." : "",
+                          m_tree->GetItemText(m_tree->GetParentItem(item)), m_tree->GetItemText(item));
     }
     return question.empty() || MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }

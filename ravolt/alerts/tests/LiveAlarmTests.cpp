@@ -302,7 +302,7 @@ TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
     std::string question;
     drive::OnNextMessageBox(IDYES, &question);
     EXPECT_THAT(deleteFrom(fired, 2), ElementsAre(StartsWith("Last >= 1.00"), "Triggered Alerts")); // and not one that waits
-    EXPECT_THAT(question, HasSubstr("you haven't seen it yet"));
+    EXPECT_THAT(question, AllOf(HasSubstr("you haven't seen it yet"), HasSubstr("ABC"), HasSubstr("Last >= 1.00")));
     EXPECT_EQ(AllAlarms(Manager()).size(), 4u);
 
     std::vector<std::string> questions; // where the next one is another symbol's
