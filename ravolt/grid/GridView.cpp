@@ -311,9 +311,13 @@ void GridView::DeleteColumn(int column, const std::string& row) {
     ColumnsEdited(m_columns.Delete(column));
 }
 
+// On the first and the last page it leads to their ends.
 void GridView::TurnPage(UINT code) {
+    const int before = m_topLine;
     OnVScroll(code, 0, nullptr);
-    if (m_habits.cursor) SetCursorLine(std::clamp(m_cursorLine, m_topLine, m_topLine + std::max(VisibleLines(), 1) - 1));
+    if (!m_habits.cursor) return;
+    if (m_topLine == before) return SetCursorLine(code == SB_PAGEUP ? 0 : std::max({m_cursorLine, LineCount() - 1, 0}));
+    SetCursorLine(std::clamp(m_cursorLine, m_topLine, m_topLine + std::max(VisibleLines(), 1) - 1));
 }
 
 bool GridView::FollowExpression(const std::string& expression) {

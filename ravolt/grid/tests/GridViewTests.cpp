@@ -114,7 +114,10 @@ TEST_F(Grid, KeysTakeTheCursorAlongAndTheWheelLeavesIt) {
     EXPECT_EQ(place(), std::pair(0, 0));
     grid->SendMessage(WM_KEYDOWN, VK_NEXT);
     EXPECT_EQ(place(), std::pair(visible, visible));
-    grid->SendMessage(WM_KEYDOWN, VK_HOME);
+    grid->SendMessage(WM_KEYDOWN, VK_PRIOR);
+    EXPECT_EQ(place(), std::pair(0, visible - 1));
+    grid->SendMessage(WM_KEYDOWN, VK_PRIOR);
+    EXPECT_EQ(place(), std::pair(0, 0)) << "no page is left to turn";
     for (int i = 0; i < 3; ++i) drive::Mouse(*grid, "wheel -80", {50, 50});
     EXPECT_EQ(place(), std::pair(2, 0));
 }
