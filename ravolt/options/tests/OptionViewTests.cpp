@@ -457,6 +457,7 @@ TEST_F(Montage, ARowThatIsOverSaysWhichOptionItWas) {
     row.SetPosition({.shares = 1, .basis = 2});
     EXPECT_TRUE(row.FollowDay());
     EXPECT_EQ(row.GetTitle(), "X JAN13 50 Call Expired 01/17/1969");
+    EXPECT_EQ(row.NameEntries(), "the position in X AJ (X JAN13 50 Call Expired 01/17/1969, 1 shares at 2.00)");
 
     StreamData stream;
     const std::string path = TempFolder() + "Row.dat";
