@@ -295,7 +295,9 @@ Listing Listings::Option(const Listing& underlying, Contract contract, char side
 
 std::optional<Listing> Listings::FindContract(std::string_view root, std::string_view code, std::string_view ending, int64_t now) const {
     const std::optional<OwnRoot> own = ReadOwnRoot(root);
-    if ((!own && !IsPlain(root)) || root.starts_with("ZZ") || code.empty()) return {};
+    const bool isNamedOption = code.size() > 4 && MonthOfUpperName(code.substr(0, 3)) && (code.back() == 'C' || code.back() == 'P');
+    const bool fits = own || (isNamedOption ? IsPlainOrIndex(root) : IsPlain(root)); // all other contracts are none of an index
+    if (!fits || root.starts_with("ZZ") || code.empty()) return {};
     const std::string whole = std::string(root) + std::string(ending);
     const int today = Root(whole).exchange->DayAt(now);
 
@@ -310,7 +312,7 @@ std::optional<Listing> Listings::FindContract(std::string_view root, std::string
         const double strike = step + std::max(0.0, std::round((middle - step) / 100)) * 100;
         return Option(underlying, NextContract(month, today), call ? 'C' : 'P', strike, now);
     }
-    if (code.size() > 4 && MonthOfUpperName(code.substr(0, 3)) && (code.back() == 'C' || code.back() == 'P')) { // IBM JAN100C
+    if (isNamedOption) { // IBM JAN100C
         const auto strike = Strike(code.substr(3, code.size() - 4));
         if (!strike) return {};
         const int month = MonthOfUpperName(code.substr(0, 3));
