@@ -43,6 +43,10 @@ OptionContract ParseOptionTitle(const std::string& title) {
     return {words[0], year, month, words[3] == "Call", ParseDouble(words[2])};
 }
 
+std::string DatedOption(const OptionContract& option) {
+    return DatedOption(option.root, option.year, option.month, option.strike, option.call ? kCall : kPut);
+}
+
 std::string FutureOfOption(const std::string& symbol) {
     const auto option = ParseSymbol(GetSymbolWithoutPrefix(symbol));
     if (!option || option->kind != kSymbolFutureOption) return "";

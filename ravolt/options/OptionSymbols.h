@@ -15,6 +15,7 @@ struct OptionContract {
 
 OptionContract ParseOptionSymbol(const std::string& symbol); // "O:IBM 09A100.5"; a year that is over means the one ten years later
 OptionContract ParseOptionTitle(const std::string& title);   // "IBM JAN09 100.5 Call"; without a year it is the next January
+std::string DatedOption(const OptionContract& option);       // the first form; only of a known one
 std::string FutureOfOption(const std::string& symbol);       // "ES H7" for "ES H7C85"; empty for one of a stock
 std::string UnderlyingOfOption(const std::string& symbol);   // that future, or the stock; empty for what is no option
 

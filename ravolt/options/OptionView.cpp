@@ -352,7 +352,7 @@ void EOptionView::ShowLines(const OptionRecord* cursorRow) {
         KillTimer(kRequestTimer); // the expression bar names the option from now on
     }
     LinesChanged();
-    if (const OptionRecord* typed = FindShown(m_typedOption); typed && typed->Side() != OpRectype_None) {
+    if (const OptionRecord* typed = FindTyped(); typed && typed->Side() != OpRectype_None) {
         MoveCursor(typed->m_shownLine, FrameSideOf(*typed), false);
         TellLinkedWindows(); // other programs have it from the expression bar
     }
@@ -363,6 +363,17 @@ const OptionRecord* EOptionView::FindShown(const std::string& symbol) const {
     for (int index = 0; !symbol.empty() && index < m_chain.Records().Count(); ++index)
         if (const OptionRecord* row = m_chain.At(index); row && row->m_shownLine >= 0 && row->IsNamed(symbol)) return row;
     return nullptr;
+}
+
+// A long chain names its options by year and strike, which the letters of "WIDE MS" don't tell, but its quote does.
+const OptionRecord* EOptionView::FindTyped() const {
+    const OptionRecord* row = FindShown(m_typedOption);
+    if (row || m_typedOption.empty() || IsFormula(m_typedOption.c_str())) return row;
+    LiveRows quotes([] {});
+    LiveRow quote(quotes);
+    quote.Open(m_typedOption);
+    const OptionContract option = ParseOptionTitle(quote.GetTitle());
+    return option.IsKnown() ? FindShown(DatedOption(option)) : nullptr;
 }
 
 // ---- Live quotes

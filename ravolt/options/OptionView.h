@@ -81,6 +81,7 @@ private:
     void SortRows();
     void ShowLines(const OptionRecord* cursorRow);
     const OptionRecord* FindShown(const std::string& symbol) const;
+    const OptionRecord* FindTyped() const;
     int FrameSideOf(const OptionRecord& row) const { return m_settings.IsSideBySide() ? row.Side() : OpRecType_PutCall; }
     RowColors LineColors(int line, const OptionRecord* row) const;
     bool IsSortedBy(int column) const;

@@ -213,6 +213,14 @@ TEST_F(LiveMontage, LoadsAThousandOptionsAndForgetsThemForAnUnknownSymbol) {
     ASSERT_TRUE(WaitForGreeks(view, 500));
     EXPECT_EQ(view.RowAt(499, OpRecType_Put)->OwnText(Field::Expiration), "Jan15");
 
+    LiveRows sheet([] {});
+    LiveRow clicked(sheet);
+    clicked.Open("WIDE RT");
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return ParseOptionTitle(clicked.GetTitle()).IsKnown(); }));
+    view.ChangeUnderlying(clicked.GetExpr());
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return view.CursorRow()->Contract() == ParseOptionTitle(clicked.GetTitle()); }))
+        << "the chain has it as O:WIDE 12R200";
+
     view.ChangeUnderlying("IBM AI");
     EXPECT_THAT(view.Chain().Underlying().GetExpr(), testing::EndsWith("IBM"));
     view.ChangeUnderlying("ZZTOP");
