@@ -1,4 +1,4 @@
-// Short names of the user's own for symbols, from a file in the user folder.
+// What the user may type for a symbol: short names of his own, from a file in the user folder, and an option's title.
 #pragma once
 #include <map>
 #include <string>

@@ -28,6 +28,15 @@ struct BarFrame : QuietFrame {
 };
 } // namespace
 
+TEST(SymbolMap, TakesAnOptionsTitle) {
+    constexpr std::pair<const char*, const char*> kCases[] = {{"IBM DEC26 105 Call", "O:IBM 26L105"},
+                                                              {"wide jan27 182.5 put", "O:WIDE 27M182.5"},
+                                                              {"$INDU 18Dec26 11800 Call", "O:$INDU 26L11800"},
+                                                              {"IBM 105 26 Call", "IBM 105 26 Call"},
+                                                              {"IBM DEC26 Call", "IBM DEC26 Call"}};
+    for (const auto& [typed, symbol] : kCases) EXPECT_EQ(CSymbolMap().Translate(typed), symbol);
+}
+
 TEST(ExpressionBar, ReadsWhatIsTyped) {
     BarFrame frame;
     static constexpr struct {
