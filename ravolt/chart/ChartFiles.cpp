@@ -22,7 +22,9 @@
 #include "ravolt/studies/overlays/MovingAverage.h"
 
 #include <algorithm>
+#include <ranges>
 #include <span>
+#include <utility>
 
 constexpr LayoutKind kChartLayout{"Chart Layout", "rvl"};
 
@@ -295,10 +297,12 @@ static void AddMissingLines(PaneLines& lines, const LineGroups& added) {
     for (auto& group : CopyOf(added)) {
         const auto held =
             std::ranges::find_if(groups, [&](const auto& g) { return CompareNoCase(g->m_strSymbol, group->m_strSymbol) == 0; });
-        if (held == groups.end())
+        if (held == groups.end()) {
             groups.push_back(std::move(group));
-        else
-            (*held)->AddMissingLinesOf(*group);
+            continue;
+        }
+        (*held)->AddMissingLinesOf(*group);
+        (*held)->m_isUnseen &= group->m_isUnseen;
     }
     lines.ReplaceLineGroups(std::move(groups));
 }
@@ -355,7 +359,10 @@ bool ChartFiles::LoadLayout(StreamData& stream) {
         if (const CStudy* study = StudyBelow(*pane))
             m_setAside.push_back({study->GetType(), NameOf(*study), CopyOf(pane->Lines().GetLineGroups())});
     m_view.RemoveStudyPanes(false);
+    size_t held = m_view.m_arrPanes.empty() ? 0 : m_view.m_arrPanes[0]->Lines().GetLineGroups().size();
     LoadPanes(stream, version);
+    for (const auto& pane : m_view.m_arrPanes) // those that were there come first, in the price pane
+        for (const auto& group : pane->Lines().GetLineGroups() | std::views::drop(std::exchange(held, 0))) group->m_isUnseen = true;
     std::vector<CDataPane*> panes;
     for (auto& pane : m_view.m_arrPanes) panes.push_back(pane.get());
     ReturnDrawings(std::move(panes));

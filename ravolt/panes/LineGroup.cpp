@@ -28,6 +28,7 @@ std::unique_ptr<CLineGroup> CLineGroup::Clone() const {
     auto copy = std::make_unique<CLineGroup>();
     copy->m_strSymbol = m_strSymbol;
     copy->m_nIndex = m_nIndex;
+    copy->m_isUnseen = m_isUnseen;
     for (const auto& line : m_Lines) copy->m_Lines.push_back(line->Clone());
     return copy;
 }

@@ -18,4 +18,5 @@ public:
     std::string m_strSymbol; // as the chart writes it
     int32_t m_nIndex = 0;    // the pane's curve
     std::vector<std::unique_ptr<CLine>> m_Lines;
+    bool m_isUnseen = false; // came with a layout, and the chart hasn't shown its symbol since
 };

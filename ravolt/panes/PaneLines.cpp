@@ -112,6 +112,7 @@ void PaneLines::SelectLineGroup(const std::string& expr) {
     StopWork();
     ReleaseSelectedLine();
     m_pLineGroup = FindLineGroup(SymbolOf(expr));
+    if (m_pLineGroup) m_pLineGroup->m_isUnseen = false;
     m_linesAwaitBars = true;
 }
 
@@ -156,7 +157,7 @@ void PaneLines::ReplaceLineGroups(LineGroups groups) {
 }
 
 bool PaneLines::HasLines() const {
-    return std::ranges::any_of(m_lineGroups, [](const auto& group) { return !group->m_Lines.empty(); });
+    return std::ranges::any_of(m_lineGroups, [](const auto& group) { return !group->m_Lines.empty() && !group->m_isUnseen; });
 }
 
 // He may have meant a line in it, and missed. None comes back with the study.

@@ -40,7 +40,7 @@ public:
     const LineGroups& GetLineGroups() const { return m_lineGroups; }
     CLine* AddLine(std::unique_ptr<CLine> line); // to the group of the curve's symbol; null without one
     void ReplaceLineGroups(LineGroups groups);
-    bool HasLines() const; // of any symbol
+    bool HasLines() const; // of any symbol, but for those that a layout has brought unseen
     bool MayGoWithPane();  // asks when it has some; false also when the pane has ended meanwhile
     void DeleteCurrentLineGroup();
     void ClearLineGroups();

@@ -394,6 +394,32 @@ TEST_F(StudyCommands, DrawingsComeBackWithTheStudyThatALayoutLacked) {
     EXPECT_TRUE(chart->m_arrPanes.at(1)->Lines().HasLines());
 }
 
+TEST_F(StudyCommands, LinesThatALayoutBroughtUnseenAreNotAskedAbout) {
+    if (!live) return;
+    ASSERT_TRUE(Show("XYZ,5"));
+    DrawLine(*chart->GetPricePane());
+    ASSERT_TRUE(Show("IBM,5"));
+    PaneLines& lines = chart->GetPricePane()->Lines();
+    const std::string path = TempFolder() + "lines";
+    ASSERT_TRUE(SaveStream(path, "The layout", [&](StreamData& out) { chart->m_files.SaveLayout(out, true); }));
+    const auto load = [&] {
+        StreamData in;
+        EXPECT_TRUE(in.Open(path, false) && chart->m_files.LoadLayout(in));
+    };
+    load();
+    EXPECT_TRUE(lines.HasLines()) << "he has drawn it here";
+
+    lines.ClearLineGroups();
+    for (int times = 0; times < 2; ++times) {
+        load();
+        EXPECT_FALSE(lines.HasLines());
+    }
+    ASSERT_TRUE(Show("XYZ,5"));
+    EXPECT_TRUE(lines.GetCurrentGroup());
+    ASSERT_TRUE(Show("IBM,5"));
+    EXPECT_TRUE(lines.HasLines()) << "he has seen it here";
+}
+
 TEST_F(StudyCommands, ScriptsAreSavedOnlyOnRequest) {
     if (!live) return;
     constexpr UINT kOpen = 1054, kPath = 2205, kSave = 2206, kUndo = 2207, kScript = 2211;
