@@ -388,7 +388,9 @@ static SheetRows::Row ReadListLine(const std::string& line, SymbolList kind, std
         return maker.MakeDivider(kind == SymbolList::WithTotals ? text : text.substr(1));
     }
     const size_t split = FindCommentsStart(line);
-    SheetRows::Row row = maker.Make(Trim(line.substr(0, split)));
+    const std::string symbol = Trim(line.substr(0, split));
+    SheetRows::Row row = maker.MakeSum(symbol);
+    if (!row) row = maker.Make(symbol);
     if (!row || !row->IsQuote() || split == std::string::npos) return row;
     const char separator = line[split] == '|' ? ',' : line[split]; // numbers of those countries have commas
     if (!columns.empty()) {

@@ -117,8 +117,7 @@ void EQuoteView::OnTyped(const std::string& text) {
 SheetRows::Row EQuoteView::MakeTypedRow(const std::string& typed) {
     if (typed.starts_with('#')) return m_rows.MakeDivider(typed);
     const std::string text = Upper(Trim(typed));
-    for (const char* word : {kTotalWord, kSubtotalWord})
-        if (text == Upper(word)) return m_rows.Make(word);
+    if (SheetRows::Row sum = m_rows.MakeSum(text)) return sum;
     return m_rows.Make(Upper(Trim(Frame().TranslateSymbol(text))));
 }
 

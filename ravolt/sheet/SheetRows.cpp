@@ -1,6 +1,7 @@
 #include "ravolt/sheet/SheetRows.h"
 
 #include "client/include/ArkwellClient.h"
+#include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldText.h"
@@ -56,6 +57,12 @@ SheetRows::Row SheetRows::MakeDivider(const std::string& text) {
     Row row = NewRow(QuoteRowKind::Divider);
     row->SetComment(Field::Comment, text);
     return row;
+}
+
+SheetRows::Row SheetRows::MakeSum(const std::string& written) {
+    for (const char* word : {kTotalWord, kSubtotalWord})
+        if (Upper(written) == Upper(word)) return Make(word);
+    return nullptr;
 }
 
 // ---- Changes

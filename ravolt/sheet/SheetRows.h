@@ -31,6 +31,7 @@ public:
     // From "Total", "Subtotal", "Divider:text" or a symbol, which has no quote yet. Null for an empty text.
     Row Make(const std::string& text);
     Row MakeDivider(const std::string& text);
+    Row MakeSum(const std::string& written); // from "total" or "subtotal" as the user writes them; null for anything else
 
     // A null row is an empty line. A second total and a symbol that the service refuses change nothing.
     bool Put(int line, Row row);

@@ -545,7 +545,7 @@ TEST_F(Sheet, ReadsTheOldestState) {
 TEST_F(Sheet, SymbolListsGoOutAndIn) {
     sheet->ImportSymbolFile(
         Write("My List.sym",
-              "\xEF\xBB\xBF#Banks\n C , first,,third\r\n\nSubtotal\n(A,B)|spread\nTotal\nTotal\n\"D\";\"last\"\n%ES;5e;roll\n"),
+              "\xEF\xBB\xBF#Banks\n C , first,,third\r\n\nsubtotal\n(A,B)|spread\nTotal\ntotal\n\"D\";\"last\"\n%ES;5e;roll\n"),
         SymbolList::WithTotals);
     EXPECT_EQ(sheet->GetState().title, "My List");
     EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::WithTotals),
