@@ -104,6 +104,7 @@ private:
     std::string DragText(int line) const override { return m_rows.Label(line); }
     bool AcceptsDrops() const override { return !m_hotList.IsOn(); }
     bool OnDropText(int line, const std::string& text) override;
+    void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override;
     void RunMenu(CMenu& menu, CPoint screen);
     void BeginCellEdit(const std::string& first = "");
     void BeginCommentEdit(int column);
@@ -137,6 +138,7 @@ private:
     bool MayDelete(); // the row under the cursor
     void StopSorting();
     void InsertRow(const std::string& text);
+    bool GoToTotal(); // false: there is none
     void DeleteRow();
     void ClearRow();
     void NameSymbolAbove();

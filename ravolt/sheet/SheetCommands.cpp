@@ -33,7 +33,7 @@ void EQuoteView::BindCommands() {
     const auto hasClicked = [this] { return m_clickedColumn >= 0; };
     // clang-format off
     Bind(ID_INSERT_ROW, [this] { InsertRow(""); });
-    Bind(ID_INSERT_TOTAL, [this] { InsertRow(kTotalWord); }, [this] { return !m_rows.HasTotal(); });
+    Bind(ID_INSERT_TOTAL, [this] { if (!GoToTotal()) InsertRow(kTotalWord); });
     Bind(ID_INSERT_SUBTOTAL, [this] { InsertRow(kSubtotalWord); });
     Bind(ID_INSERT_DIVIDER, [this] { InsertRow(std::string(kDividerWord) + ':'); });
     Bind(ID_DELETE_ROW, [this] { DeleteRow(); });
@@ -111,6 +111,17 @@ void EQuoteView::InsertRow(const std::string& text) {
     if (m_rows.Insert(CursorLine(), m_rows.Make(text))) RowsChanged();
     SetCursorLine(CursorLine());
     SetFocus(); // behind a typed symbol the bar has it, and would take what he types for the new row
+}
+
+// A long sheet may have it far from where he looks for it.
+bool EQuoteView::GoToTotal() {
+    int line = 0;
+    while (line < m_rows.Count() && !(m_rows.At(line) && m_rows.At(line)->Kind() == QuoteRowKind::Total)) ++line;
+    if (line == m_rows.Count()) return false;
+    SetCursorLine(line);
+    SetFocus();
+    Frame().SetNote("The sheet has its Total here already.", this);
+    return true;
 }
 
 std::string EQuoteView::NameAtCursor() const {

@@ -212,6 +212,8 @@ std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
     const bool isDivider = text.starts_with('#') || (old && old->Kind() == QuoteRowKind::Divider);
     const PastedSymbols pasted = isDivider && text.find('\n') == std::string::npos ? PastedSymbols{.lines = {text}} : ReadPasted(text);
     const std::vector<std::string>& lines = pasted.lines;
+    const bool isTotal = !isDivider && lines.size() == 1 && Upper(Trim(lines.front())) == Upper(kTotalWord);
+    if (isTotal && NameAtCursor() != kTotalWord && GoToTotal()) return {};
     if ((!lines.empty() || text.empty()) && !StoreTypedSymbol(lines.empty() ? "" : lines.front())) return {};
     if (lines.size() > 1) InsertLines(CursorLine() + 1, std::span(lines).subspan(1));
     TellLeftOut(pasted);
@@ -308,6 +310,12 @@ void EQuoteView::OnLineDoubleClick(int line, int column) {
     const bool alertAtPrice = (field == Field::Basis || field == Field::Stop) && IsKeyPressed(VK_SHIFT);
     if (IsPositionField(field) && !alertAtPrice) return EditPosition(field);
     AddAlertByDoubleClick(*this);
+}
+
+// The menu bar's command leads to the total that exists. A row's menu is about that row.
+void EQuoteView::OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) {
+    GridView::OnInitMenuPopup(menu, index, systemMenu);
+    if (m_rows.HasTotal()) menu.EnableMenuItem(ID_INSERT_TOTAL, MF_GRAYED);
 }
 
 void EQuoteView::RunMenu(CMenu& menu, CPoint screen) {

@@ -232,6 +232,12 @@ TEST_F(Sheet, RowCommandsKeepOneTotal) {
     sheet->SetCurrentRow(1, false);
     for (const UINT id : {ID_INSERT_TOTAL, ID_INSERT_TOTAL, ID_INSERT_DIVIDER}) Command(id);
     EXPECT_THAT(Labels(*sheet), ElementsAre("A", "#", "Total", "B", "C"));
+    for (const auto& again : {std::function([&] { Command(ID_INSERT_TOTAL); }), std::function([&] { Type(*sheet, "total"); })}) {
+        sheet->SetCurrentRow(5, false);
+        again();
+        EXPECT_EQ(sheet->CursorLine(), 2) << "it leads to the one that stands there";
+    }
+    sheet->SetCurrentRow(1, false);
     for (const UINT id : {ID_DELETE_ROW, ID_CLEAR_ROW}) Command(id);
     EXPECT_THAT(Labels(*sheet), ElementsAre("A", "", "B", "C"));
     for (const UINT id : {UINT(ID_INSERT_TOTAL), UINT(ID_CLEAR_SHEET), UINT(ID_INSERT_TOTAL)}) Command(id);
