@@ -239,6 +239,10 @@ void EQuoteView::EditPosition(FieldId focus) {
     row->EnterPosition(dialog.GetPosition());
     HoldOrder(kNextEntryMs);
     RowsChanged();
+    if (row->GetPosition().IsHeld() && std::ranges::none_of(m_strip.Fields(), IsPositionField))
+        Frame().SetNote(Format("Your position in %s is entered. To see it, right-click a title and insert the column %s.", row->GetExpr(),
+                               FindQuoteField(Field::Shares).name),
+                        this);
 }
 
 void EQuoteView::EditRowColors() {

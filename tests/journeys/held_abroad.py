@@ -18,12 +18,17 @@ with Desk("2026-11-18 10:10") as desk:  # ten minutes past midnight in Tokyo
     desk.until(desk.has_quotes, "quotes")
     desk.menu("File", "New", "Quote Sheet")
     desk.type("XYZ\nEURGBP-FX\n9984-TSE\n")
+    hold("XYZ", 100, ["11", "18"])
+    desk.sees("Your position in *XYZ is entered. To see it, * insert the column #Shares.")  # which has none yet
     desk.click("Volume", inside=SHEET, button=3)
     desk.menu("Position", "Value*")
     for symbol in ("XYZ", "EURGBP-FX", "9984-TSE"):
         hold(symbol, 100, ["11", "18"])
     desk.menu("Quote Sheet", "Insert", "Total")
     desk.sees("$US + GBP + JPY", inside=SHEET)
+    desk.click("XYZ", inside=SHEET)
+    desk.menu("Quote Sheet", "Insert", "Total")
+    desk.sees("The sheet has its Total here already.")
 
     # A box that he has emptied sells nothing, and a date may be typed with its slashes.
     desk.click("XYZ", inside=SHEET)
