@@ -6,6 +6,8 @@
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/Workspace.h"
 
+#include <algorithm>
+
 static constexpr struct {
     UINT command;
     ChildWindowKind kind;
@@ -34,6 +36,10 @@ static constexpr struct {
               {ID_RESEARCH_FIRST_CALL, "FIRST_CALL_S"},
               {ID_RESEARCH_ZACKS, "ZACKS_S"},
               {ID_RESEARCH_INSIDER, "INSIDER_TRADING_S"}};
+
+bool OpensNewWindow(UINT command) {
+    return std::ranges::any_of(kWindows, [command](const auto& row) { return row.command == command; });
+}
 
 static ChildWindowKind KindOf(UINT command) {
     for (const auto& row : kWindows)

@@ -3,6 +3,8 @@
 #include "platform/core/include/Geometry.h"
 #include "ravolt/frame/FramePart.h"
 
+bool OpensNewWindow(UINT command);
+
 class NewWindows : public FramePart {
 public:
     explicit NewWindows(CMainFrame& frame);

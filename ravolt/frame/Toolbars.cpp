@@ -8,6 +8,7 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/drawing/ToolDialogs.h"
 #include "ravolt/drawing/Tools.h"
+#include "ravolt/frame/NewWindows.h"
 
 bool CFlatToolBar::Make(CWnd& frame, UINT id, const char* name, std::span<const ToolButton> buttons, bool shown) {
     const DWORD style = WS_CHILD | (shown ? DWORD(WS_VISIBLE) : 0) | CBRS_TOP | CBRS_TOOLTIPS | CBRS_FLYBY | CBRS_SIZE_DYNAMIC;
@@ -19,6 +20,11 @@ bool CFlatToolBar::Make(CWnd& frame, UINT id, const char* name, std::span<const 
     SetWindowText(name);
     EnableDocking(CBRS_ALIGN_ANY);
     return true;
+}
+
+// Other buttons are clicked quickly on purpose, such as those that zoom.
+void CFlatToolBar::OnLButtonDblClk(UINT flags, CPoint point) {
+    if (!OpensNewWindow(GetItemID(HitTest(point)))) CToolBar::OnLButtonDblClk(flags, point);
 }
 
 UINT CFlatToolBar::CommandAt(CPoint screen) const {

@@ -66,9 +66,11 @@ with Desk() as desk:
     desk.click((bar.left + 365, bar.middle[1]))  # the grid
     desk.press("Down")
     desk.until(lambda: desk.field("Symbol:", "Expression").text.endswith("ABC"), "the next row in the bar")
-    desk.click((bar.left + 22, bar.middle[1]))
+    before = len(desk.find(kind="EChartView"))
+    desk.click((bar.left + 22, bar.middle[1]), times=2)  # a double click opens one, too
     desk.until(lambda: [chart for chart in desk.find(kind="EChartView") if "focus" in chart.state], "a new chart with the keys")
     desk.press("ctrl+F4")
+    desk.until(lambda: len(desk.find(kind="EChartView")) == before, "the charts as before")
 
     # An alert that is answered before its price is there gives the keys back at once.
     desk.freeze("market")
