@@ -90,7 +90,7 @@ with Desk() as desk:
     desk.gets_keys(fired(fourth))
     stock = desk.sees("WIDE", inside="Watch List")
     row = [text for text in desk.find(kind="text", inside="Watch List") if text.top == stock.top]
-    desk.click(sorted(row, key=lambda text: text.left)[1], times=2)  # its price
+    desk.click(sorted(row, key=lambda text: text.left)[1], times=3)  # its price, in a hurry
     desk.type("902\n")
     desk.sees_no("Untriggered Alert on *:WIDE")
     desk.click("90", inside="Untriggered Alert*", times=2)

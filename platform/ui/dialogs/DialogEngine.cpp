@@ -147,7 +147,8 @@ void DialogEngine::RunBeside() {
     if (m_dialog.m_takesKeys) BorrowKeys();
     Show();
     // What is typed before the desktop has brought it to the front is meant for it, too.
-    const QWidget& window = *m_dialog.Peer()->Widget();
+    QWidget& window = *m_dialog.Peer()->Widget();
+    if (m_dialog.m_takesKeys) NoteOpened(window);
     if (const WindowPeer* first = m_returnsKeys && window.isVisible() ? WindowPeer::Of(window.focusWidget()) : nullptr)
         first->Wnd().SetFocus();
 }

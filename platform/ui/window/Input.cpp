@@ -44,6 +44,7 @@ QPointer<QWidget> s_keysLeave;    // the window that has the keys until the want
 QPointer<QWidget> s_lastWithKeys; // and takes them
 QPointer<QWidget> s_keysAwaited;  // which the desktop hasn't given the keys yet
 uint64_t s_keysAsked = 0;         // when, or when the last one was passed on
+QPointer<QWidget> s_opened;       // a dialog that takes the keys, since the first of several quick clicks
 QPointer<QWidget> s_grab;         // holds the mouse while no button does
 CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
@@ -278,6 +279,12 @@ static void LeaveMenuBar(const QWidget* pressed) {
     QCoreApplication::sendEvent(bar, &escape);
 }
 
+// The desktop has just given them to the window that was clicked. What is typed until it has changed that is meant for the dialog, too.
+static void GiveKeysBackTo(QWidget& dialog) {
+    GiveKeys(dialog);
+    if (const WindowPeer* field = WindowPeer::Of(dialog.focusWidget())) field->Wnd().SetFocus();
+}
+
 bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     NoteModifiers(*event);
     WindowPeer* under = WindowPeer::Of(widget);
@@ -327,6 +334,12 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
         const bool goesOn =
             m_lastPress.button == button && screen.IsNear(m_lastPress.at, samePlace)
             && m_pressTime - m_lastPress.time <= (isBehind ? kSeenAfter : ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval()));
+        if (!goesOn) s_opened.clear();
+        if (s_opened && s_opened->isVisible() && s_opened != widget->window()) { // the third click of a hurried double click
+            m_lastPress.time = m_pressTime;
+            GiveKeysBackTo(*s_opened);
+            return true;
+        }
         const bool hasOpened = goesOn && !isSentOn && m_lastPress.top != top; // since the clicks before, which this one belongs to
         const bool mayMeanButton = qobject_cast<QAbstractButton*>(widget);    // such as its OK, which two quick clicks were for
         if (hasOpened && button == Qt::LeftButton && LeavesKeys(*widget->window()) && !mayMeanButton
@@ -795,6 +808,8 @@ void GiveKeys(QWidget& window) {
 }
 
 QWidget* NextWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : WindowWithKeys(); }
+
+void NoteOpened(QWidget& dialog) { s_opened = &dialog; }
 
 void KeepKeys() {
     if (QWidget* window = WindowWithKeys(); window && IsKde()) ActivateOnKde(*window);

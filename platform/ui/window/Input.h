@@ -30,7 +30,8 @@ QWidget* LastWithKeys();   // while another one gets them
 QWidget* WindowWithKeys(); // on the desktop, or the one that they are on their way to
 void GiveKeys(QWidget& window);
 QWidget* NextWithKeys(); // or the one that has just been given them: a second question often follows the first before they are there
-void KeepKeys();         // there, though one that leaves them has closed: behind a click on that, KDE gives them to its owner
+void NoteOpened(QWidget& dialog); // which takes the keys; a further quick click doesn't mean the window below
+void KeepKeys();                  // there, though one that leaves them has closed: behind a click on that, KDE gives them to its owner
 
 // A dialog or menu opens: whoever holds the mouse loses it.
 void CancelCapture();
