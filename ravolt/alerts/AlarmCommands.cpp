@@ -110,6 +110,7 @@ bool AskNewAlarm(const AlarmPreset& preset) {
     alarm.m_strWorkspace = Frame().GetWorkspacePath();
     if (preset.ask) {
         const auto dialog = std::make_shared<CDlgAlarmManual>(CDlgAlarmManual::kNew, preset.symbol, alarm, preset.target);
+        if (preset.isPresentValue) dialog->LetTargetFollowField();
         OpenDialog({0, CDlgAlarmManual::kNew, dialog}, [preset, &dialog = *dialog](int answer) {
             // Over midnight the contract may end, and its name means the next one.
             if (answer == IDOK && !(IsSameSymbol(dialog.Symbol(), preset.symbol) && RefusesExpired(preset)))

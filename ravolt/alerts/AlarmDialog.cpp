@@ -22,6 +22,7 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldCatalogue.h"
+#include "ravolt/quotes/FieldText.h"
 #include "ravolt/quotes/LastDay.h"
 #include "ravolt/quotes/SplitSince.h"
 
@@ -101,7 +102,7 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
                                .showDialog = alarm.Delivers(ALARM_EVENT_DIALOG),
                                .playSound = alarm.Delivers(ALARM_EVENT_SOUND),
                                .sendEmail = alarm.Delivers(ALARM_EVENT_EMAIL)},
-      m_expanded(AlarmPlace::s_expanded), m_rows(MakeRows()) {
+      m_expanded(AlarmPlace::s_expanded), m_rows(MakeRows()), m_proposedFor(symbol), m_proposed(mode == kNew ? target : "") {
     SetRows(m_rows, &m_values);
     m_helpContext = kAlertHelpTopic;
     m_returnsKeys = true;
@@ -224,7 +225,7 @@ BOOL CDlgAlarmManual::OnInitDialog() {
         GotoDlgCtrl(GetDlgItem(m_lastBox));
     }
     m_directionDue = m_mode == kNew && !m_symbol.empty() && !m_values.target.empty();
-    ProposeDirection();
+    Propose();
     return FALSE;
 }
 
@@ -410,22 +411,43 @@ CComboBox& CDlgAlarmManual::DirectionBox() const { return static_cast<CComboBox&
 
 // The box follows the target that is typed: an alert waits for a price that isn't there yet. It never follows the price, or OK would store
 // another choice than the one just read.
-void CDlgAlarmManual::ProposeDirection() {
-    if (!m_directionDue || m_directionChosen) return;
+void CDlgAlarmManual::Propose() {
+    if (!GetDlgItemText(kTarget).empty()) m_targetDue = false;
+    const bool isDirectionDue = m_directionDue && !m_directionChosen;
+    if (!m_targetDue && !isDirectionDue) return;
     if (const std::string typed = GetDlgItemText(kSymbol); !m_quote || typed != m_quoted) {
         m_quote.reset();
         m_quoted = typed;
         if (const std::string symbol = QuotedSymbol(typed); !symbol.empty())
-            m_quote = std::make_unique<AlarmQuote>(symbol, [this] { ProposeDirection(); });
+            m_quote = std::make_unique<AlarmQuote>(symbol, [this] { Propose(); });
     }
     CAlarm alarm = m_alarm;
     alarm.m_nField = FindQuoteFieldIdByName(GetDlgItemText(kField));
     const auto present = m_quote && m_quote->Set() ? m_quote->Present(alarm.m_nField) : std::nullopt;
     if (!present) return;
     alarm.m_nPriceType = m_quote->Set()->GetPriceType(alarm.m_nField);
+    if (std::exchange(m_targetDue, false)) {
+        m_proposedFor = m_quoted;
+        m_proposed = EditableValue(m_quoted, alarm.m_nField, *present, alarm.m_nPriceType);
+        SetDlgItemText(kTarget, m_proposed); // which asks for its direction
+        static_cast<CEdit*>(GetDlgItem(kTarget))->SetSel(0, -1);
+        return;
+    }
     m_directionDue = false;
     const std::string target = GetDlgItemText(kTarget);
     if (!CheckTarget(target, alarm)) DirectionBox().SetCurSel(alarm.SideOf(target, *present) == kAtOrBelow);
+}
+
+// The price of one stock says nothing about another.
+bool CDlgAlarmManual::DropProposal(bool isOtherField) {
+    const bool isOther = !IsSameSymbol(Trim(GetDlgItemText(kSymbol)), m_proposedFor) || (isOtherField && m_followsField);
+    if (!isOther || m_proposed.empty() || GetDlgItemText(kTarget) != m_proposed) return false;
+    m_proposed.clear();
+    m_followsField = true;
+    SetDlgItemText(kTarget, "");
+    m_targetDue = true;
+    Propose();
+    return true;
 }
 
 // Whoever changes a triggered alert means to rearm it, so Enter does that from then on.
@@ -438,9 +460,11 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
     if (IsWindowVisible()) {
         if (code == CBN_SELCHANGE && id == kDirection) m_directionChosen = true;
         if (code == EN_CHANGE && id == kSymbol) SetWindowText(Caption(m_mode, Upper(Trim(GetDlgItemText(kSymbol)))));
-        if (typed || chosen || (code == EN_KILLFOCUS && id == kSymbol && m_quote)) {
+        const bool leavesSymbol = code == EN_KILLFOCUS && id == kSymbol;
+        if (chosen || leavesSymbol) DropProposal(chosen);
+        if (typed || chosen || (leavesSymbol && m_quote)) {
             m_directionDue = true;
-            ProposeDirection();
+            Propose();
         }
     }
     if (code == CBN_CLOSEUP) Later(&CDlgAlarmManual::LeaveList);
@@ -471,6 +495,7 @@ void CDlgAlarmManual::Answer(int answer) {
 
 void CDlgAlarmManual::OnOK() {
     if (m_mode != kTriggered) {
+        if (DropProposal(false)) return GotoDlgCtrl(GetDlgItem(kTarget)); // he hasn't seen the new one
         TakeValues(true, [this] { Answer(IDOK); });
         return;
     }
@@ -560,7 +585,7 @@ void CDlgAlarmManual::Take(CAlarm alarm, const AlarmCheck& check, const Step& ne
         if (isOther && !m_directionChosen && check.presentValue)
             DirectionBox().SetCurSel(alarm.SideOf(m_values.target, *check.presentValue) == kAtOrBelow);
         else
-            ProposeDirection();
+            Propose();
         m_values.direction = DirectionBox().GetCurSel();
         alarm.m_nCondition = ConditionOf(m_values);
         (void)alarm.SetTarget(m_values.target); // which is rounded to its side

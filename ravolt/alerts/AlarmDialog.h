@@ -33,6 +33,8 @@ public:
 
     void WhenAnswered(std::function<void(int answer)> tell) { m_tellAnswer = std::move(tell); } // IDOK, IDCANCEL, or IDREARM
 
+    void LetTargetFollowField() { m_followsField = true; } // until he types one
+
     void BringForward(); // others may hide it; not while its quote is awaited
     bool HasEdits() { return UpdateData() && IsModified(); }
 
@@ -74,7 +76,8 @@ private:
     std::string Headline() const;
     void FollowDay(); // yesterday's time gets its date
     void EnableSoundFile(bool enable);
-    void ProposeDirection();
+    void Propose();
+    bool DropProposal(bool isOtherField); // true if it was for another symbol or field
     CComboBox& DirectionBox() const;
     void OnDeliveryClicked();
     void OnMoreLess();
@@ -103,11 +106,14 @@ private:
     std::string m_complaint; // with which it has come back after the wait for its quote
     std::vector<DlgRow> m_rows;
     CFont m_headlineFont{LOGFONT{.lfHeight = -18, .lfWeight = 700}};
-    std::unique_ptr<AlarmQuote> m_quote; // of a new alert's symbol, once a target has been typed
-    std::string m_quoted;                // what was typed as its symbol
-    bool m_directionDue = false;         // for the target as it stands; the present value was not known yet
-    bool m_directionChosen = false;      // by the user
-    bool m_knowsOfDropped = false;       // that OK drops his edits, so that he can choose Rearm
+    std::unique_ptr<AlarmQuote> m_quote;   // of a new alert's symbol, once a target has been typed
+    std::string m_quoted;                  // what was typed as its symbol
+    std::string m_proposedFor, m_proposed; // a symbol, and the target that stands there unless he has typed one
+    bool m_followsField = false;           // else he has chosen that price himself
+    bool m_targetDue = false;              // once the present value is known
+    bool m_directionDue = false;           // for the target as it stands; the present value was not known yet
+    bool m_directionChosen = false;        // by the user
+    bool m_knowsOfDropped = false;         // that OK drops his edits, so that he can choose Rearm
     std::function<void(int)> m_tellAnswer;
     bool m_bGoThere = false;
     std::unique_ptr<AlarmChecker> m_checker; // while the symbol's quote is awaited

@@ -178,6 +178,7 @@ std::optional<AlarmPreset> TRecSetCurve::AlertAt(std::optional<double> price) co
     const auto units = uint32_t(PriceToUnits(price.value_or(last), type));
     OutputDebugString(Format("RawPrice Before #%d: %x %s\n", price ? 2 : 1, units, price ? preset.symbol : preset.target));
     preset.atOrBelow = price && *price <= last;
+    preset.isPresentValue = !price;
     return preset;
 }
 

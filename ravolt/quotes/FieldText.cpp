@@ -463,3 +463,8 @@ std::string EditableText(const std::string& symbol, FieldId field, int64_t units
     const std::string text = FormatThousands(double(units));
     return text.substr(0, text.find('.'));
 }
+
+std::string EditableValue(const std::string& symbol, FieldId field, double value, uint8_t priceType) {
+    if (IsServerDefinedQuoteField(field)) return ShortestDouble(value);
+    return EditableText(symbol, field, std::llround(value / PriceTypeFactor(priceType)), priceType);
+}

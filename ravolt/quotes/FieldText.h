@@ -43,3 +43,4 @@ char GetSignChar(const std::string& number); // '+', '-' or 0
 std::string FormatThousands(double amount);  // -1,234.50
 // Never abbreviated, as the target of an alert is typed.
 std::string EditableText(const std::string& symbol, FieldId field, int64_t units, uint8_t priceType);
+std::string EditableValue(const std::string& symbol, FieldId field, double value, uint8_t priceType);

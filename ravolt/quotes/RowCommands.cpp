@@ -113,10 +113,8 @@ void AddAlertForCell(CWnd* parent, const LiveRow& row, FieldId field) {
     const auto ownPrice = field == Field::Basis || field == Field::Stop ? row.OwnNumber(field) : std::nullopt;
     const auto present = ValueInNewShares(row.GetExpr(true), quote, preset.field);
     if (const auto target = ownPrice ? ownPrice : present) {
-        const uint8_t type = quote.GetPriceType(preset.field);
-        preset.target = IsServerDefinedQuoteField(preset.field)
-                            ? ShortestDouble(*target)
-                            : EditableText(preset.symbol, preset.field, std::llround(*target / PriceTypeFactor(type)), type);
+        preset.target = EditableValue(preset.symbol, preset.field, *target, quote.GetPriceType(preset.field));
+        preset.isPresentValue = !ownPrice;
         preset.atOrBelow = present && *target < *present;
     }
     // Last, since the row may go while the question stands.

@@ -210,6 +210,19 @@ TEST_F(LiveAlarms, AChartAddsThemByItsMenuAndByShiftClick) {
                  drive::Set(dialog, D::kSymbol, "$INDU"); // which stands above it, and Enter follows at once
                  dialog.SendMessage(WM_COMMAND, IDOK);
              });
+    InDialog([&] { chart.PostMessage(WM_COMMAND, ID_CHART_ADD_ALERT); },
+             [](CDialog& dialog) {
+                 const auto target = [&] { return drive::Get(dialog, D::kTarget); };
+                 drive::Set(dialog, D::kSymbol, "IBM");
+                 dialog.SendMessage(WM_COMMAND, IDOK); // he sees its price first
+                 EXPECT_TRUE(Wait([&] { return ParseDouble(target()) > 80; })) << target();
+                 drive::Select(dialog, D::kField, "Volume");
+                 EXPECT_TRUE(Wait([&] { return target().find(',') != std::string::npos; })) << target();
+                 drive::Set(dialog, D::kTarget, "7");
+                 drive::Select(dialog, D::kField, "Last");
+                 EXPECT_EQ(target(), "7");
+                 dialog.SendMessage(WM_CLOSE);
+             });
     const CDataPane& pane = *chart.GetPane(0);
     const CPoint point = pane.GetRect().CenterPoint();
     chart.SendMessage(WM_LBUTTONDOWN, 0, MAKELONG(WORD(point.x), WORD(point.y)));
