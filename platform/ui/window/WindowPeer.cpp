@@ -171,6 +171,13 @@ void WindowPeer::MoveTo(const CRect& rect) {
     m_widget->setGeometry(QRect(at, size));
 }
 
+// Some desktops put their frame around the place that was asked for, others within it, where the screen ends.
+bool WindowPeer::IsAsPlaced() const {
+    const CRect inside = FromQt(m_widget->geometry()), outside = Place();
+    return inside.Size() == known.Size() && outside.left <= known.left && known.left <= inside.left && outside.top <= known.top
+           && known.top <= inside.top;
+}
+
 void WindowPeer::PlaceChanged() {
     if (destroying || !m_widget) return;
     int now = SW_SHOWNORMAL;
@@ -179,7 +186,7 @@ void WindowPeer::PlaceChanged() {
         if (!m_widget->isVisible()) return; // it counts once the window is seen
         m_framed = true;
         const bool isNormal = !m_widget->isMaximized() && !m_widget->isMinimized() && !m_widget->isFullScreen();
-        if (isNormal && TickCount64() - m_appeared > kOpening) { // the user has pulled at its title
+        if (isNormal && TickCount64() - m_appeared > kOpening && !IsAsPlaced()) { // the user has pulled at its title
             known = {known.TopLeft(), Place().Size()};
         } else if (isNormal) {
             MoveTo(known); // the frame belongs to the place, so the client area is smaller now

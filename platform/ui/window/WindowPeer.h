@@ -82,6 +82,7 @@ public:
 protected:
     friend class CWnd;
     void Adopt(QWidget* widget);
+    bool IsAsPlaced() const;
     BOOL ReflectNotice(int code, NMHDR* notice, LRESULT& result);
     BOOL ReflectDraw(DRAWITEMSTRUCT& item);
     BOOL ReflectMeasure(MEASUREITEMSTRUCT& item);
