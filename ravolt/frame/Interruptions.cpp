@@ -57,10 +57,16 @@ bool Interruptions::TellRefusal() {
 void Interruptions::Housekeeping() {
     if (m_messages.empty() || IsProgramClosing() || !AreWelcome() || std::exchange(m_telling, true)) return;
     PostFunction([this, frame = m_frame.m_hWnd] { // outside the frame's timer, which doesn't tick again before it returns
-        const TypedEntry next = IsWindow(frame) ? Tell() : TypedEntry();
+        if (!IsWindow(frame)) return;
+        const bool isAtBar = m_frame.m_expression->Bar().IsChild(CWnd::GetFocus());
+        const TypedEntry next = Tell();
         if (!IsWindow(frame)) return;
         m_telling = false;
-        if (!next.text.empty()) m_frame.m_expression->TakeEntry(next);
+        if (next.text.empty()) return;
+        if (isAtBar)
+            m_frame.m_expression->TakeEntry(next); // a lone "D" is a stock there, in place of the refused one
+        else
+            TypeOn(next); // such as a quote sheet's free line
     });
 }
 

@@ -49,6 +49,13 @@ with Desk() as desk:
         desk.type(symbol + "\n")
         desk.sees(kind="EChartView", inside=f"*:{symbol},1 --*")
         desk.sees_no("OK")
+    last = desk.sees("$INDU", inside="Watch List")
+    desk.type("ZZYY\n")
+    desk.click((last.left + 20, last.middle[1] + last.height + 4))  # the free line below, before the message comes
+    desk.sees("OK")
+    desk.type("DDD\n")
+    desk.sees("DDD", inside="Watch List")
+    desk.click("*:DDD,1 --*")
     desk.type("MSFT\n")
     desk.until(is_live, "both windows at MSFT again")
     desk.type("IB")
@@ -168,7 +175,7 @@ with Desk() as desk:
     # Without any window a symbol opens its chart.
     desk.click("Watch List")
     desk.press("ctrl+F4")
-    desk.answer("This quote sheet holds 7 symbols. Close it?", "y")
+    desk.answer("This quote sheet holds 8 symbols. Close it?", "y")
     desk.sees_no("Watch List")
     while desk.windows():
         before = len(desk.windows())

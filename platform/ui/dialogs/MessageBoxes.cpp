@@ -10,6 +10,7 @@
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/window/Gallery.h"
+#include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
@@ -224,4 +225,19 @@ TypedEntry ShowUnknownEntry(const std::string& text) {
     ShowBox(text, MB_ICONEXCLAMATION, "", Cause::Unasked, &next);
     return next.Typed();
 }
+
+static void PressThere(int key, const QString& text) {
+    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        QWidget* window = NextWithKeys(); // a letter may lead on to another box
+        if (!window) return;
+        QKeyEvent event(type, key, Qt::NoModifier, text);
+        QCoreApplication::sendEvent(window->focusWidget() ? window->focusWidget() : window, &event);
+    }
+}
+
+void TypeOn(const TypedEntry& entry) {
+    for (const QChar letter : ToQt(entry.text)) PressThere(letter.toUpper().unicode(), letter);
+    if (entry.isEntered) PressThere(Qt::Key_Return, QStringLiteral("\r"));
+}
+
 void ShowRefusal(const std::string& text) { ShowBox(text, MB_ICONEXCLAMATION, "", Cause::Entry); }
