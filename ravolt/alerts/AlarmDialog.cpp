@@ -500,6 +500,7 @@ void CDlgAlarmManual::OnOK() {
         return;
     }
     if (std::exchange(m_knowsOfDropped, true) || !NoteDroppedEdits("")) return Answer(IDCANCEL);
+    SetDefID(IDREARM);
     ReturnToBox(); // where Enter rearms
 }
 

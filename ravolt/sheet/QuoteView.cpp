@@ -179,6 +179,7 @@ void EQuoteView::LoadSymbolList(std::span<const std::string> lines, const std::s
 
 void EQuoteView::SetOrder(const SheetOrder& order) {
     m_order = order;
+    m_orderHeldUntil = 0;
     UpdateWindowTitle();
     SortRows();
     if (order.sorted) ScrollTo(0); // who sorts wants to see the first
