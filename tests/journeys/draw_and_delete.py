@@ -117,7 +117,7 @@ with Desk() as desk:
     desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
     desk.sees("Volume", inside="*MSFT,D --*")
     desk.hover((chart.left + 410, bottom - 30))
-    desk.press("Delete")
+    desk.hands("sleep", 0.3, "key", "Delete")  # no bouncing key is as slow
     desk.sees_no("Volume", inside="*MSFT,D --*")
 
     # Behind a typed symbol it takes the pane to which the mouse has been moved since.

@@ -439,8 +439,10 @@ static bool IsRepeated(const QKeyEvent& event) {
     } s_release;
     constexpr ulong kBounce = 200; // ms; nobody means the second of two such strokes, by which a list's next row would go
     static ulong s_delete = 0;
-    if (event.type() == QEvent::KeyPress && event.key() == Qt::Key_Delete)
-        if (const ulong before = std::exchange(s_delete, event.timestamp()); before && event.timestamp() - before < kBounce) return true;
+    if (event.type() == QEvent::KeyPress) {
+        const ulong before = std::exchange(s_delete, event.key() == Qt::Key_Delete ? event.timestamp() : 0);
+        if (s_delete && before && s_delete - before < kBounce) return true;
+    }
     if (event.type() == QEvent::KeyRelease) s_release = {event.nativeScanCode(), event.timestamp()};
     const bool wasUp = event.type() == QEvent::KeyPress && event.timestamp() && event.nativeScanCode() == s_release.key
                        && event.timestamp() == s_release.time;
