@@ -45,7 +45,7 @@ with Desk() as desk:
         then()
 
     # A copied one goes into another row's.
-    desk.click(cell("IBM"), times=2)
+    desk.click(cell("IBM"), times=3)  # in a hurry
     desk.sees("above 110", kind="Edit", inside="Watch List")
     desk.press("ctrl+c", "Escape")
     desk.click(cell("XYZ"))

@@ -5,6 +5,7 @@
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/ClickBehind.h"
+#include "platform/ui/include/Edit.h"
 #include "platform/ui/include/PassiveWnd.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
@@ -87,10 +88,11 @@ void Type(QWidget* widget, int key, const char* text, Qt::KeyboardModifiers modi
         QCoreApplication::sendEvent(widget, &event);
     }
 }
-void Mouse(QWidget* widget, QEvent::Type type, QPoint at, Qt::MouseButton button = Qt::LeftButton) {
+void Mouse(QWidget* widget, QEvent::Type type, QPoint at, Qt::MouseButton button = Qt::LeftButton, ulong time = 0) {
     const bool held = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     QMouseEvent event(type, at, widget->mapToGlobal(at), type == QEvent::MouseMove ? Qt::NoButton : button, held ? button : Qt::NoButton,
                       Qt::NoModifier);
+    event.setTimestamp(time);
     QCoreApplication::sendEvent(widget, &event);
 }
 
@@ -323,6 +325,32 @@ TEST_F(Input, ASecondPressIsADoubleClick) {
     Mouse(widget(), QEvent::MouseButtonPress, {5, 5}, Qt::RightButton);
     Mouse(widget(), QEvent::MouseButtonRelease, {5, 5}, Qt::RightButton);
     EXPECT_EQ(frame.log, Log{"menu"});
+}
+
+TEST_F(Input, AThirdQuickClickLeavesTheTextMarkedThatTheDoubleClickHasOpened) {
+    struct Cells : Listener {
+        CEdit cell;
+        void OnLButtonDblClk(UINT, CPoint) override {
+            cell.Create(WS_CHILD | WS_VISIBLE, {0, 0, 100, 30}, this, 77);
+            cell.SetWindowText("NYSE:IBM");
+            cell.SetFocus();
+            cell.SetSel(0, -1);
+        }
+    } cells;
+    ASSERT_TRUE(cells.Create("", "", WS_CHILD | WS_VISIBLE, {0, 0, 200, 100}, &frame));
+    frame.SetActiveWindow();
+    PumpUntilIdle();
+    const auto marked = [&](ulong time) {
+        QWidget* hit = cells.cell.m_hWnd ? cells.cell.Peer()->Widget() : cells.Peer()->Widget();
+        const QPoint place = hit->mapFromGlobal(cells.Peer()->Widget()->mapToGlobal({20, 15}));
+        Mouse(hit, QEvent::MouseButtonPress, place, Qt::LeftButton, time);
+        Mouse(hit, QEvent::MouseButtonRelease, place, Qt::LeftButton, time);
+        int start = 0, end = 0;
+        if (cells.cell.m_hWnd) cells.cell.GetSel(start, end);
+        return end - start;
+    };
+    const std::pair<ulong, int> clicks[] = {{1000, 0}, {1100, 8}, {1200, 8}, {1300, 8}, {3000, 0}};
+    for (const auto& [time, length] : clicks) EXPECT_EQ(marked(time), length) << time;
 }
 
 TEST_F(Input, ADoubleClicksSecondPressMaySlip) {

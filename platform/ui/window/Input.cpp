@@ -266,6 +266,7 @@ private:
         Qt::MouseButton button = Qt::NoButton;
         CPoint at;
         ulong time = 0;
+        HWND doubleClicked = 0;
     } m_lastPress;
     ulong m_pressTime = 0; // of the one that is being handled
     int m_wheelRest = 0;
@@ -340,6 +341,12 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
             GiveKeysBackTo(*s_opened);
             return true;
         }
+        // Nor does it unmark the text of a cell that the double click has opened.
+        if (goesOn && m_lastPress.doubleClicked && m_lastPress.doubleClicked != peer.Handle()
+            && widget == widget->window()->focusWidget()) {
+            m_lastPress.time = m_pressTime;
+            return true;
+        }
         const bool hasOpened = goesOn && !isSentOn && m_lastPress.top != top; // since the clicks before, which this one belongs to
         const bool mayMeanButton = qobject_cast<QAbstractButton*>(widget);    // such as its OK, which two quick clicks were for
         if (hasOpened && button == Qt::LeftButton && LeavesKeys(*widget->window()) && !mayMeanButton
@@ -349,7 +356,7 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
         }
         again = goesOn && m_lastPress.window == peer.Handle();
         const HWND meant = hasOpened && isBehind ? m_lastPress.top : top; // also by the next click, while the hand goes on
-        m_lastPress = {again || hasOpened ? 0 : peer.Handle(), meant, button, screen, m_pressTime};
+        m_lastPress = {again || hasOpened ? 0 : peer.Handle(), meant, button, screen, m_pressTime, again ? peer.Handle() : 0};
         if (hasOpened) return true;
     }
 
