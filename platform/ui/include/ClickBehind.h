@@ -4,5 +4,5 @@
 
 class CWnd;
 
-// Clicks what this desktop window hides of the program's others.
+// Called as a button goes down: clicks what this desktop window hides of the program's others, or lets the hand pull it.
 void ClickBehind(const CWnd& window, CPoint screen);

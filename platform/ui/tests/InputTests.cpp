@@ -223,6 +223,20 @@ TEST_F(Input, AClickGoesThroughToTheWindowRightBehind) {
     EXPECT_EQ(list.log, (Log{"press 1 5,6", "release 0 5,6"}));
 }
 
+TEST_F(Input, APullBelowADialogThatOpensGoesOnToItsEnd) {
+    Notice notice;
+    frame.capture = true;
+    ASSERT_TRUE(static_cast<CWnd&>(notice).Create("", "", WS_POPUP | WS_VISIBLE, {0, 0, 300, 200}, &frame));
+    PumpUntilIdle();
+    frame.log.clear();
+    QWidget* hit = notice.Peer()->Widget();
+    const auto tell = [&](QEvent::Type type, QPoint place) { Mouse(hit, type, hit->mapFromGlobal(widget()->mapToGlobal(place))); };
+    tell(QEvent::MouseButtonPress, {5, 5});
+    tell(QEvent::MouseMove, {50, 60});
+    tell(QEvent::MouseButtonRelease, {70, 80});
+    EXPECT_EQ(frame.log, (Log{"press 1 5,5", "move 0 50,60", "release 0 70,80"}));
+}
+
 TEST_F(Input, ADoubleClickStaysOneUnderADialogThatOpens) {
     Notice notice;
     const QPoint place = widget()->mapToGlobal({5, 5});

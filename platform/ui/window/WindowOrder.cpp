@@ -68,6 +68,8 @@ void ClickBehind(const CWnd& front, CPoint screen) {
         field->Wnd().SetFocus(); // as the desktop would, before the click may open a dialog
     for (const auto& [type, held] : {std::pair(QEvent::MouseButtonPress, Qt::LeftButton), {QEvent::MouseButtonRelease, Qt::NoButton}}) {
         if (!hit) return; // the press has closed it
+        // Whoever holds the mouse since the press gets the hand's own moves and release.
+        if (type == QEvent::MouseButtonRelease && CWnd::GetCapture()) return;
         QMouseEvent event(type, hit->mapFromGlobal(there), there, there, Qt::LeftButton, held, QGuiApplication::keyboardModifiers(),
                           Qt::MouseEventSynthesizedByApplication);
         QCoreApplication::sendEvent(hit, &event);
