@@ -242,9 +242,8 @@ void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
 }
 
 bool CDlgAlarmManual::IsWrittenHere(UINT character, const CWnd& focus) const {
-    if (m_mode != kTriggered || !IsBox(&focus)) return IsBox(&focus);
-    if (dynamic_cast<const CComboBox*>(&focus)) return BeginsNumber(character); // else he has only looked
-    return focus.GetDlgCtrlID() != kTarget || !IsLetter(character) || focus.GetWindowText() != m_atOpening.target; // a slip is told
+    const bool isSymbolLikely = m_mode == kTriggered && focus.GetDlgCtrlID() == kTarget && IsLetter(character);
+    return IsBox(&focus) && (!isSymbolLikely || focus.GetWindowText() != m_atOpening.target); // a slip is told
 }
 
 BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {

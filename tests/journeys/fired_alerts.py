@@ -70,16 +70,18 @@ with Desk() as desk:
     desk.click("Rearm", inside=fired(first))
     desk.sees_no(fired(first))
 
-    # Nor does what he types belong to a dialog whose text he has clicked. The fourth has come by now.
+    # A letter chooses in a list to which he has gone. The fourth has come by now.
     fourth, = desk.until(lambda: set(open_ones()) - {middle}, "the one that had to wait")
+    time.sleep(AIM)
+    for direction in "At or Below*", "At or Above*":
+        desk.click(desk.field("Direction:", inside=fired(fourth)))
+        desk.sees(direction, kind="cell")
+        desk.type("a\n")
+        desk.sees(direction, kind="ComboBox", inside=fired(fourth))
+
+    # But what he types doesn't belong to a dialog whose text he has clicked.
     desk.click("Value:", inside=fired(fourth))
     desk.type("MSFT,5\n")
-    desk.sees("*MSFT,5 --*")
-    desk.click(desk.field("Direction:", inside=fired(fourth)))
-    desk.sees("At or Below*", kind="cell")
-    desk.type("ABC\n")  # though a choice begins with that letter
-    desk.sees("*:ABC,5 --*")
-    desk.type("MSFT\n")
     desk.sees("*MSFT,5 --*")
 
     # What he enters beside one that he has begun with is there at once, and is that one's.
