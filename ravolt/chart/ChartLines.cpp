@@ -57,7 +57,7 @@ static constexpr struct {
 // clang-format on
 
 // Most of them may belong to symbols or days that the chart doesn't show now.
-bool ChartLines::MayRemove(const char* whose) {
+bool ChartLines::MayRemove(const std::string& whose) {
     const HWND self = m_view.m_hWnd;
     const int answer = m_view.MessageBox(Format("Are you sure you want to remove the lines and notes of %s from this chart?", whose), "",
                                          MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
@@ -72,8 +72,10 @@ ChartLines::ChartLines(EChartView& view) : ChartPart(view) {
                 m_view.m_files.ForgetDrawings();
             }
             if (row.id == ID_REMOVE_LINES_SYMBOL) {
-                if (!MayRemove("this symbol")) return;
-                if (CDataPane* prices = m_view.GetPricePane()) m_view.m_files.ForgetDrawings(prices->Lines().ShownSymbol());
+                const auto shown = [this] { return m_view.GetPricePane() ? m_view.GetPricePane()->Lines().ShownSymbol() : ""; };
+                const std::string symbol = shown();
+                if (symbol.empty() || !MayRemove(symbol) || shown() != symbol) return; // another one may have come meanwhile
+                m_view.m_files.ForgetDrawings(symbol);
             }
             if (row.panes == Panes::kAll)
                 for (auto& pane : m_view.m_arrPanes) row.run(pane->Lines());

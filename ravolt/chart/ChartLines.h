@@ -17,7 +17,7 @@ public:
     bool DisplaySelectedLineMenu();     // false when none is selected
 
 private:
-    bool MayRemove(const char* whose); // asks
+    bool MayRemove(const std::string& whose); // asks
     void OnEditLines();
     void ShowHitLineMenu(CPoint point); // of the active pane
 };

@@ -248,7 +248,7 @@ void PaneLines::EditLines(const CLine* line, Scope scope) {
             if (each->Id() == id || (ofType && each->GetToolType() == type)) meant.insert(each->Id());
     }
     if (answer == kRemoveLine) { // the others may belong to symbols or days that aren't in sight
-        const std::string question = Format("Remove %d lines?", int(meant.size()));
+        const std::string question = Format("Remove %d lines of %s?", int(meant.size()), scope == Scope::kGroup ? symbol : "all symbols");
         if (meant.size() > 1 && AfxMessageBox(question, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
         if (alive.expired()) return;
         ReleaseSelectedLine();

@@ -665,7 +665,7 @@ TEST_F(Drawings, ChangeAllMovesTheLevelsOfAllAndRemovesAll) {
         std::string question;
         drive::OnNextMessageBox(answer, &question);
         Edit(ID_LINES_OF_SYMBOL_AND_TYPE, 1690, ControlOf(2, kRatio), "no number", kRemoveLine);
-        EXPECT_EQ(question, "Remove 2 lines?");
+        EXPECT_EQ(question, "Remove 2 lines of NYSE:XYZ?");
         EXPECT_EQ(Count(), left);
     }
 }
