@@ -227,7 +227,7 @@ void ChartCommands::SetExtCursorReceive(int on) {
 
 void ChartCommands::ChangeBars(bool (CHScalePane::*change)()) {
     if (!m_view.m_pHScale || !(m_view.m_pHScale.get()->*change)()) return;
-    m_view.SetNRecsAll();
+    m_view.OnSpacingChanged();
     m_view.RefreshPanes(false);
     m_view.m_pHScale->Invalidate();
     Frame().MarkWorkspaceDirty();
@@ -236,7 +236,7 @@ void ChartCommands::ChangeBars(bool (CHScalePane::*change)()) {
 void ChartCommands::ResetSpacing() {
     if (!m_view.m_pHScale) return;
     m_view.m_pHScale->ResetSpacing();
-    m_view.SetNRecsAll();
+    m_view.OnSpacingChanged();
     m_view.RefreshPanes(true);
     m_view.m_pHScale->Invalidate();
     Frame().MarkWorkspaceDirty();

@@ -273,7 +273,7 @@ void ChartFiles::ApplyLoaded() {
     FitColorsToGround();
     m_view.MeasureLabels();
     m_view.LayoutPanes();
-    m_view.SetNRecsAll(); // the spacing may be another one
+    m_view.OnSpacingChanged(); // it may be another one
     m_view.ApplyScaleModes(true, true);
     m_view.RefreshCursorWindow();
     if (ESnapshot* bar = m_view.GetSnapshotBar()) bar->SetLeadingZeros(m_view.m_bLeadingZeros == 1);

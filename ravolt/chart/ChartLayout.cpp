@@ -48,9 +48,13 @@ void EChartView::LayoutPanes(int width, int height) {
 void EChartView::OnSize(UINT kind, int cx, int cy) {
     CQView::OnSize(kind, cx, cy);
     if (kind == SIZE_MINIMIZED) return;
-    m_scroll.KeepCommonTime([&] { LayoutPanes(cx, cy); });
+    m_scroll.KeepCommonTime(ChartScroll::Room::kWindow, [&] { LayoutPanes(cx, cy); });
     m_cursor.KeepVisible();
     KeepChildVisible(m_pSnapshotBar.get());
+}
+
+void EChartView::OnSpacingChanged() {
+    m_scroll.KeepCommonTime(ChartScroll::Room::kSpacing, [this] { SetNRecsAll(); });
 }
 
 void EChartView::MeasureLabels() {

@@ -135,14 +135,14 @@ void ChartScroll::SetTimeSync(bool on) {
         BroadcastTime(m_chart.MiddleIndex());
 }
 
-void ChartScroll::BroadcastTime(int32_t record) {
+void ChartScroll::BroadcastTime(int32_t record, int32_t pulled) {
     constexpr uint32_t kBeforeAll = 0, kAfterAll = (ETime::MaxValue() - ETime(366 * ETime::kDay)).GetValue(); // beyond the data
     const TRecordSet* set = IsLinked() ? m_chart.GetMainRecordSet() : nullptr;
     uint32_t time = 0;
     if (!set || record == kNoRecord) return;
     // Among older bars a chart with more room than the one that was scrolled may stand beyond its newest bar already.
     const int32_t moved = record - m_chart.MiddleIndex(), beyond = moved - ToNewest();
-    const bool isNewest = !beyond || (beyond > 0 && (s_shared.isNewest || moved >= 0)); // 0: it was pulled there
+    const bool isNewest = beyond >= 0 && (s_shared.isNewest || moved + pulled >= 0);
     const Position position = isNewest ? kCenter : s_shared.position; // a date's: narrow and wide charts have other times in their middle
     const int32_t anchor = RecordAt(position) + moved;
     if (!set->GetETime(anchor, TRecordSet::OpenTime, &time) || time == kBeforeAll || time == kAfterAll) return;
@@ -158,14 +158,16 @@ void ChartScroll::OnSyncTime() {
     if (s_shared.time && IsLinked()) ScrollTo(s_shared);
 }
 
-// Not by the time itself: all charts that show older bars move on a little with each new one. A chart that grows shows its newest bars
-// rather than an empty half, and finds back when it shrinks.
-void ChartScroll::KeepCommonTime(const std::function<void()>& resize) {
+// Not by the time itself: all charts that show older bars move on a little with each new one. A chart whose window grows shows its newest
+// bars rather than an empty half, and finds back when it shrinks.
+void ChartScroll::KeepCommonTime(Room room, const std::function<void()>& change) {
     const int32_t before = IsLinked() && m_missing ? RecordAt(s_shared.position) : kNoRecord;
-    resize();
+    change();
     const int32_t now = RecordAt(s_shared.position);
     if (before == kNoRecord || now == kNoRecord || !m_missing) return;
-    const int32_t away = before + *m_missing - now, records = std::min(away, std::max(ToNewest(), 0));
+    const int32_t away = before + *m_missing - now;
+    const bool stays = room == Room::kSpacing && !*m_missing; // the user looks at this time
+    const int32_t records = stays ? away : std::min(away, std::max(ToNewest(), 0));
     m_missing = away - records;
     if (records) m_chart.ScrollAndRefresh(records);
 }

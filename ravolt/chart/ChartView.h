@@ -34,7 +34,8 @@ public:
     void SetCursorRecordAll(int32_t record) override;
     void OnCursorRecordChanged(int32_t record) override;
     int32_t DataWindowRecord() const; // under the cursor, or the newest one until the mouse has been on a chart
-    void BroadcastTime(int32_t record) override { m_scroll.BroadcastTime(record); }
+    void OnPulled(int32_t records) override { m_scroll.BroadcastTime(MiddleIndex(), records); }
+    void OnSpacingChanged() override;
     bool IsMouseInside() const override { return m_mouse.IsInside(); }
     bool LeavesOutTrades() const override { return m_bTickChart && m_expression.LeavesOutTrades(); }
     void RefreshCursorWindow() override { m_cursor.RefreshCursorWindow(); }

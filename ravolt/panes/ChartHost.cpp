@@ -105,7 +105,7 @@ bool ChartHost::HasPrices() const {
 int32_t ChartHost::MiddleIndex() const {
     const TRecordSet* set = GetMainRecordSet();
     int32_t first = 0, last = 0;
-    return set && set->GetRecRange(&first, &last) ? int32_t((int64_t(first) + last) / 2) : kNoRecord;
+    return set && set->GetRecRange(&first, &last) ? first + (last - first) / 2 : kNoRecord;
 }
 
 void ChartHost::WindowSlid(TRecSetCurve&, int32_t count) {

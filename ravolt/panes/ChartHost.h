@@ -54,7 +54,8 @@ public:
     CDataPane* PaneUnderMouse();                           // none while it rests where it has clicked something else, such as a dialog's OK
     bool GetCurveExpr(int index, std::string& text) const; // with its interval
 
-    void SetNRecsAll();               // after a change of width or spacing
+    void SetNRecsAll(); // after a change of width or spacing
+    virtual void OnSpacingChanged() { SetNRecsAll(); }
     void ScrollBars(int32_t records); // positive: toward newer ones
     void ScrollAndRefresh(int32_t records);
     bool ScrollByPixels(int dx);
@@ -79,7 +80,7 @@ public:
     // The cursor moves in all panes, and in the charts that follow
     virtual void SetCursorRecordAll(int32_t record);
     virtual void OnCursorRecordChanged(int32_t) {} // a pane's cursor is there now
-    virtual void BroadcastTime(int32_t) {}         // if it scrolls together with others, they move to this record's time
+    virtual void OnPulled(int32_t) {}              // by so many records, negative: to older ones
     virtual bool IsMouseInside() const { return true; }
     virtual bool LeavesOutTrades() const { return false; } // the newest one may be missing
     virtual void RefreshCursorWindow() {}                  // the studies have changed

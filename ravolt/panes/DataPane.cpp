@@ -159,10 +159,11 @@ void CDataPane::DragChart(CPoint point) {
         m_tracker.m_ptStart.y = point.y;
         m_view.m_bVScaleDragged = true;
     }
+    const int32_t middle = m_view.MiddleIndex();
     if (!m_view.ScrollByPixels(dx)) return;
     m_view.m_bDragScrolling = true;
     m_tracker.m_ptStart.x = point.x - dx % GetHScale()->GetBarSpacing(); // the rest counts for the next bar
-    m_view.BroadcastTime(m_view.MiddleIndex());
+    m_view.OnPulled(m_view.MiddleIndex() - middle);
 }
 
 void CDataPane::TrackCursor(CPoint point) {

@@ -97,7 +97,7 @@ void CHScalePane::OnMouseMove(UINT, CPoint point) {
     if (spacing == m_metrics.spacing) return;
     SetSpacing(spacing);
     Frame().MarkWorkspaceDirty();
-    m_view.SetNRecsAll();
+    m_view.OnSpacingChanged();
     m_view.RefreshPanes(false);
 }
 

@@ -9,12 +9,12 @@
 class ChartWindow {
 public:
     ScriptedSession session;
-    ScriptedRecords records{session};
+    ScriptedRecords records;
     std::vector<std::unique_ptr<ScriptedRecords>> otherSeries;
     CWnd host;
     EChartView* view = new EChartView;
 
-    explicit ChartWindow(CSize size = {800, 500}) {
+    explicit ChartWindow(CSize size = {800, 500}, uint32_t interval = 5 * ETime::kMinute) : records(session, interval) {
         Session().programReady = true;
         host.Create("", "", WS_POPUP | WS_VISIBLE, {{0, 0}, size}, nullptr);
         view->Create("", "", WS_CHILD | WS_VISIBLE, {{0, 0}, size}, &host);

@@ -25,6 +25,7 @@
 #include "tests/support/Pump.h"
 #include "tests/support/TestHome.h"
 
+#include <array>
 #include <gtest/gtest.h>
 
 namespace {
@@ -257,7 +258,7 @@ TEST(ChartWindow, ScrollsWithOthersThroughTimesAndToItsOwnNewestBar) {
     quiet->SendMessage(WM_KEYDOWN, VK_LEFT);
     quiet->SendMessage(WM_KEYDOWN, VK_LEFT);
     quiet->ScrollBars(5); // pulled beyond it
-    quiet->BroadcastTime(quiet->MiddleIndex());
+    quiet->OnPulled(5);
     for (ChartWindow* chart : {&quiet, &busy}) (*chart)->SendMessage(WM_SYNC_TIME);
     EXPECT_EQ(std::pair(quiet.LastRecord(), busy.LastRecord()), std::pair(newest, newest + 1));
 }
@@ -282,7 +283,7 @@ TEST(ChartWindow, GoesOnWithOthersFromTheDateAtTheRight) {
     narrow->SendMessage(WM_KEYDOWN, VK_RIGHT);
     EXPECT_EQ(places(), std::pair(2, 2));
     narrow->ScrollBars(-10);
-    narrow->BroadcastTime(narrow->MiddleIndex()); // as it is pulled
+    narrow->OnPulled(-10);
     EXPECT_EQ(places(), std::pair(-8, -8));
 
     // A look at the trades lasts until the bars are back.
@@ -328,6 +329,55 @@ TEST(ChartWindow, KeepsTheTimeOfTheOthersWhileItGrowsAndShrinks) {
     for (const int width : {1600, 500, 800}) {
         resize(width);
         EXPECT_TRUE(isNewestShown()) << width;
+    }
+}
+
+TEST(ChartWindow, KeepsTheTimeOfTheOthersAtEverySpacing) {
+    ChartWindow chart, wide({1200, 500}, 15 * ETime::kMinute), hourly({500, 500}, 60 * ETime::kMinute), alone;
+    ChartWindow* const linked[] = {&chart, &wide, &hourly};
+    const auto sync = [&] {
+        for (ChartWindow* each : linked) (*each)->SendMessage(WM_SYNC_TIME); // as the frame hands it on
+    };
+    const auto middles = [&] { return std::array{chart->MiddleIndex(), wide->MiddleIndex(), hourly->MiddleIndex()}; };
+    const auto changeSpacing = [](ChartWindow& which, UINT command) {
+        for (int i = 0; i < 2; ++i) which.Command(command);
+    };
+    for (ChartWindow* each : linked) {
+        each->Show();
+        (*each)->m_scroll.SetTimeSync(true);
+    }
+    alone.Show();
+    alone->ScrollBars(-300);
+    const int32_t right = alone.LastRecord();
+
+    for (const UINT command : {ID_SPACING_MORE, ID_SPACING_LESS}) {
+        for (ChartWindow* each : linked) {
+            changeSpacing(*each, command);
+            EXPECT_EQ((*each)->m_pHScale->GetBarOffset(), Prefs().m_nBlankBars) << "the live end stays in sight";
+        }
+        changeSpacing(alone, command);
+        EXPECT_EQ(alone.LastRecord(), right);
+    }
+    for (const int back : {20, 300}) { // the hourly one then has few newer bars
+        chart->m_scroll.ScrollRecords(-back);
+        sync();
+        const auto before = middles();
+        for (const UINT command : {ID_SPACING_LESS, ID_SPACING_MORE, ID_SPACING_MORE, ID_SPACING_RESET})
+            for (ChartWindow* each : linked) {
+                changeSpacing(*each, command);
+                EXPECT_EQ(middles(), before) << back << " " << command;
+                sync();
+                EXPECT_EQ(middles(), before) << back << " " << command;
+            }
+    }
+
+    ASSERT_GT(hourly->m_pHScale->GetBarOffset(), 2);
+    const int32_t middle = hourly->MiddleIndex();
+    for (int pulled = 1; hourly->m_pHScale->GetBarOffset() > -2; ++pulled) { // back over its newest bar
+        hourly->ScrollBars(-1);
+        hourly->OnPulled(-1);
+        sync();
+        ASSERT_EQ(hourly->MiddleIndex(), middle - pulled);
     }
 }
 
