@@ -19,13 +19,18 @@ def place(desk):
     return main.left, main.top, main.width, main.height
 
 
+def click_maximize(desk):
+    main = desk.sees(kind="RavoltMain")
+    desk.click((main.left + main.width - 27, main.top - 10))  # the middle one of its title's buttons
+
+
 with Desk() as desk:
     desk.end()
     start_on_busy_desktop(desk)
     main, status = desk.sees(kind="RavoltMain"), lambda: desk.sees("Ready")
     desk.until(lambda: status().top > main.top + main.height - 40, "the status line at the window's lower edge")
 
-    desk.click((main.left + main.width - 27, main.top - 10))  # the middle one of its title's buttons
+    click_maximize(desk)
     desk.until(lambda: place(desk)[2] < main.width, "a smaller window")
     desk.press("ctrl+s")  # its windows have other places now
     desk.sees_no("Ravolt *[*]", kind="RavoltMain")
@@ -33,3 +38,12 @@ with Desk() as desk:
     desk.end()
     start_on_busy_desktop(desk)
     desk.until(lambda: place(desk) == evening, f"the window at {evening}")
+
+    click_maximize(desk)
+    desk.until(lambda: place(desk)[2] > evening[2], "a window that fills the screen")
+    desk.press("ctrl+s")
+    desk.sees_no("Ravolt *[*]", kind="RavoltMain")
+    desk.end()
+    start_on_busy_desktop(desk)
+    click_maximize(desk)
+    desk.until(lambda: place(desk) == evening, f"the window at {evening} again")

@@ -160,6 +160,7 @@ void WindowPeer::MoveTo(const CRect& rect) {
     if (!m_widget) return;
     const QSize size(std::max(rect.Width(), 0), std::max(rect.Height(), 0));
     if (!parent) {
+        m_unframed = CRect();
         const QMargins frame = DesktopFrame(m_widget);
         m_widget->setGeometry(QRect(QPoint(rect.left, rect.top), size).marginsRemoved(frame));
         return;
@@ -172,27 +173,35 @@ void WindowPeer::MoveTo(const CRect& rect) {
 }
 
 // Some desktops put their frame around the place that was asked for, others within it, where the screen ends.
-bool WindowPeer::IsAsPlaced() const {
+bool WindowPeer::IsPlacedWithoutFrame(const CRect& asked) const {
     const CRect inside = FromQt(m_widget->geometry()), outside = Place();
-    return inside.Size() == known.Size() && outside.left <= known.left && known.left <= inside.left && outside.top <= known.top
-           && known.top <= inside.top;
+    return inside.Size() == asked.Size() && outside.left <= asked.left && asked.left <= inside.left && outside.top <= asked.top
+           && asked.top <= inside.top;
 }
 
 void WindowPeer::PlaceChanged() {
     if (destroying || !m_widget) return;
     int now = SW_SHOWNORMAL;
+    const bool isNormal = !m_widget->isMaximized() && !m_widget->isMinimized() && !m_widget->isFullScreen();
     if (!parent && !m_framed && !DesktopFrame(m_widget).isNull()) {
         constexpr uint64_t kOpening = 500;  // ms
         if (!m_widget->isVisible()) return; // it counts once the window is seen
         m_framed = true;
-        const bool isNormal = !m_widget->isMaximized() && !m_widget->isMinimized() && !m_widget->isFullScreen();
-        if (isNormal && TickCount64() - m_appeared > kOpening && !IsAsPlaced()) { // the user has pulled at its title
+        if (!isNormal) m_unframed = normal;
+        if (isNormal && TickCount64() - m_appeared > kOpening && !IsPlacedWithoutFrame(known)) { // the user has pulled at its title
             known = {known.TopLeft(), Place().Size()};
         } else if (isNormal) {
             MoveTo(known); // the frame belongs to the place, so the client area is smaller now
             TellPlace(false, true);
             return;
         }
+    }
+    if (!parent && isNormal && !m_unframed.IsRectEmpty() && IsPlacedWithoutFrame(m_unframed)) {
+        MoveTo(CRect(m_unframed));
+        normal = known;
+        shown = SW_SHOWNORMAL;
+        TellPlace(true, true);
+        return;
     }
     if (!parent)
         now = m_widget->isMinimized() ? SW_SHOWMINIMIZED : m_widget->isMaximized() ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;

@@ -82,7 +82,7 @@ public:
 protected:
     friend class CWnd;
     void Adopt(QWidget* widget);
-    bool IsAsPlaced() const;
+    bool IsPlacedWithoutFrame(const CRect& asked) const;
     BOOL ReflectNotice(int code, NMHDR* notice, LRESULT& result);
     BOOL ReflectDraw(DRAWITEMSTRUCT& item);
     BOOL ReflectMeasure(MEASUREITEMSTRUCT& item);
@@ -94,6 +94,7 @@ protected:
     QPointer<QWidget> m_widget;
     const QWidget* m_key = nullptr;
     bool m_framed = false; // the desktop's frame is known
+    CRect m_unframed;      // where a window that opens maximized was put without its frame; empty once it has been restored
     uint64_t m_appeared = 0;
     std::string m_text;
 };
