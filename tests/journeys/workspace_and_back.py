@@ -25,8 +25,19 @@ with Desk() as desk:
     desk.click("No", inside="Save Workspace")
     desk.until(lambda: shown() == before, f"what stood there: {before}")
     desk.until(lambda: desk.find(desk.market.last("BUSY"), inside=CHART), "the last price")
+
+    # Saved with one more toolbar, the windows take its place when it has gone.
+    desk.menu("View", "Quotes Toolbar")
+    desk.until(lambda: desk.windows() != before[0], "lower windows")
+    desk.press("ctrl+s")
+    desk.sees_no("Ravolt *[*]", kind="RavoltMain")
     desk.menu("File", "New", "Workspace")
     desk.until(lambda: not desk.windows(), "an empty workspace, without a question")
+    desk.menu("View", "Quotes Toolbar")
+    desk.menu("File", "*Welcome*")
+    desk.until(lambda: desk.windows() == before[0], f"the windows as before the toolbar: {before[0]}")
+    desk.menu("File", "New", "Workspace")
+    desk.until(lambda: not desk.windows(), "an empty workspace")
 
     # A list would be gone with its sheet; also one that is stored comes back only with its whole workspace.
     desk.menu("File", "New", "Quote Sheet")

@@ -13,7 +13,7 @@ public:
     void MDIActivate(CWnd* child);
     void MDITile(int how = 0); // 0 one beside the other, 1 one below the other
     void MDICascade();
-    void MDIFitFilled(); // child frames that come from a larger frame, and filled it, fill this one
+    void MDIFitFilled(); // child frames that filled a larger frame, or one with more toolbars, fill this one
     void MDINext();
     void MDIIconArrange();
     void SetEmptyText(const std::string& text);     // stands in the middle while it has no child frames

@@ -237,10 +237,15 @@ void MdiArea::KeepFilled(CSize before, CSize now) {
 
 void MdiArea::FitFilled() {
     HideScrollBars();
-    const CRect now = GetClientRect();
-    CRect before = now;
-    for (const CMDIChildWnd* frame : WithoutMinimized(Frames())) before.UnionRect(before, RestoredPlace(frame));
-    KeepFilled(before.Size(), now.Size());
+    const CSize now = GetClientRect().Size();
+    const auto frames = Frames(), open = WithoutMinimized(frames);
+    CRect reach;
+    for (const CMDIChildWnd* frame : open) reach.UnionRect(reach, RestoredPlace(frame));
+    // Where they end a little before the edge, toolbars stood. More room, or room for minimised ones, is left on purpose.
+    constexpr int kTwoToolbars = 80;
+    const int bars = open.size() == frames.size() ? kTwoToolbars : 0;
+    const auto before = [&](int edge, int length) { return edge < length - bars ? length : edge; };
+    KeepFilled({before(reach.right, now.cx), before(reach.bottom, now.cy)}, now);
     UpdateScrolling();
 }
 

@@ -408,6 +408,22 @@ TEST_F(Frames, ChildFramesThatFillTheAreaGoOnFillingIt) {
     frame.MDIFitFilled();
     expectFilled();
 
+    const auto endAbove = [&](int edge) {
+        const CSize area = frame.MDIClient()->GetClientRect().Size();
+        for (CFrameWnd* child : children) {
+            CRect place = child->Peer()->Place();
+            if (place.bottom == area.cy) place.bottom -= edge;
+            child->MoveWindow(place);
+        }
+    };
+    endAbove(36); // where a toolbar stood
+    frame.MDIFitFilled();
+    expectFilled();
+    endAbove(100); // more is left free on purpose
+    const auto above = places();
+    frame.MDIFitFilled();
+    EXPECT_EQ(places(), above);
+
     children[0]->MoveWindow({10, 10, 100, 90}); // others stay as they are
     const auto own = places();
     frame.MoveWindow({before.TopLeft(), CSize{before.Width() - 37, before.Height() - 41}});
