@@ -8,7 +8,7 @@ using namespace menu;
 
 // clang-format off
 static constexpr CommandRow kCommands[] = {
-    {ID_SORT_OPTIONS, "&Sort Order...", "Keep the options sorted by a field\nSort Order"},
+    {ID_SORT_OPTIONS, "Sor&t Order...", "Keep the options sorted by a field\nSort Order"},
     {ID_SHOW_UNDERLYING, "&SingleQuote", "Show or hide the quote of the underlying"},
     {ID_AS_QUOTE_SHEET, "&View As Quote Sheet", "View As Quote Sheet\nAs Quote Sheet"},
     {ID_INACTIVE_OPTIONS, "&Display Inactive Options", "Also show options without bid, ask, open interest and volume"},
@@ -24,7 +24,7 @@ static Rows MontageMenu(UINT editComment) {
         Cmd(ID_AS_QUOTE_SHEET), Cmd(ID_SHOW_UNDERLYING), Cmd(ID_INACTIVE_OPTIONS), Sep(),
         Popup("&Insert"), Cmd(ID_INSERT_ROW), Cmd(ID_INSERT_TOTAL), Cmd(ID_INSERT_SUBTOTAL), Cmd(ID_INSERT_COLUMN), End(),
         Popup("De&lete"), Cmd(ID_DELETE_ROW), Cmd(ID_DELETE_COLUMN), End(),
-        Popup("Cle&ar"), Cmd(ID_CLEAR_ROW), Cmd(ID_CLEAR_COLUMN), End(),
+        Popup("Clear"), Cmd(ID_CLEAR_ROW), Cmd(ID_CLEAR_COLUMN), End(),
         Popup("&Format"), Cmd(ID_FONT),
             Popup("&Colors"), Item(ID_COLORS, "Option &Montage..."), Cmd(ID_ROW_COLORS), End(),
             Item(ID_GRID, "Display &Grid"), Cmd(ID_LEADING_ZEROS), Item(ID_ABBREVIATIONS, "&Abbreviations")} + AutoSizeMenu() + Rows{End(),

@@ -30,10 +30,18 @@ with Desk("2026-11-18 10:10") as desk:  # ten minutes past midnight in Tokyo
     desk.menu("Quote Sheet", "Insert", "Total")
     desk.sees("The sheet has its Total here already.")
 
-    # A box that he has emptied sells nothing, and a date may be typed with its slashes.
+    # The wheel still turns as the dialog opens below it.
     desk.click("XYZ", inside=SHEET)
     desk.menu("Quote Sheet", "Edit", "Position")
     desk.gets_keys("Position")
+    desk.wheel(-3, desk.sees("100", inside="Position"))
+    desk.press("Return")
+    desk.gets_keys("Ravolt *")
+
+    # A box that he has emptied sells nothing, and a date may be typed with its slashes.
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.sees("100", inside="Position")
     desk.press("BackSpace", "Return")
     desk.answer("Enter the number of shares. *", "Return")
     desk.gets_keys("Position")

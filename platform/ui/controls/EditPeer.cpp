@@ -232,9 +232,10 @@ LRESULT EditPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
                 return 0;
             }
         break;
-    case WM_MOUSEWHEEL: // what he has typed stays
+    case WM_LBUTTONDOWN: m_isClicked = true; break;
+    case WM_MOUSEWHEEL: // what he has typed stays, and what a dialog shows that has just opened under the wheel
         if (auto* arrows = dynamic_cast<SpinPeer*>(Of(spin));
-            arrows && Line() && Line()->hasFocus() && !Line()->isModified() && int16_t(HIWORD(wParam))) {
+            arrows && Line() && Line()->hasFocus() && m_isClicked && !Line()->isModified() && int16_t(HIWORD(wParam))) {
             arrows->Step(int16_t(HIWORD(wParam)) > 0 ? 1 : -1);
             return TRUE;
         }
@@ -243,6 +244,7 @@ LRESULT EditPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_SETFOCUS:
     case WM_KILLFOCUS: {
         const HWND self = m_handle;
+        if (message == WM_KILLFOCUS) m_isClicked = false;
         ControlPeer::Default(message, wParam, lParam);
         if (Of(self) == this) Notify(message == WM_SETFOCUS ? EN_SETFOCUS : EN_KILLFOCUS);
         return 0;

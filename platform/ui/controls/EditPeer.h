@@ -31,4 +31,5 @@ private:
     bool HasRoom(int length) const;
     bool Refuses(UINT character);
     int m_limit = 32767;
+    bool m_isClicked = false; // since it has the keys
 };
