@@ -13,10 +13,12 @@ with Desk() as desk:
     desk.click("*XYZ,5 --*")
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+    desk.click(desk.field("Field:"))
+    desk.press("b", "Tab")  # out of the open list
     desk.type("467\n")
     desk.sees_no("Untriggered Alert*")
     desk.press("ctrl+shift+a")
-    desk.click("Last * 467.00*", inside="Alerts*")
+    desk.click("Bid * 467.00*", inside="Alerts*")
     desk.press("ctrl+p")
     desk.gets_keys("Print")
     desk.press("Escape")
@@ -26,7 +28,7 @@ with Desk() as desk:
     desk.gets_keys("Alerts*")
     desk.press("Delete")
     desk.answer("Delete this alert[?]*", "y")
-    desk.sees_no("Last * 467.00*")
+    desk.sees_no("Bid * 467.00*")
 
     sheet = desk.sees("Watch List")
     desk.drag((sheet.left + 200, sheet.top + 12), (sheet.left + 100, sheet.top + 90))

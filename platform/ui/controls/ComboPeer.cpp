@@ -447,7 +447,7 @@ LRESULT ComboPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_KILLFOCUS:
         ControlPeer::Default(message, wParam, lParam);
         if (Of(self) != this) return 0;
-        if (message == WM_KILLFOCUS) Close(-1);
+        if (message == WM_KILLFOCUS) Close(IsKeyPressed(VK_TAB) ? Current() : -1); // Tab takes what is marked there
         if (Of(self) == this) Notify(message == WM_SETFOCUS ? CBN_SETFOCUS : CBN_KILLFOCUS);
         return 0;
     case WM_COMMAND: { // from the field
