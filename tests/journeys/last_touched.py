@@ -16,6 +16,11 @@ with Desk() as desk:
     desk.press("Delete")
     desk.answer("Delete *BUSY[?]", "Return")
 
+    # Its own symbol leads the keys to the marked interval.
+    desk.type("BUSY\n")
+    desk.press("Delete")
+    desk.answer("Delete *BUSY[?]", "Return")
+
     choose("BUSY")
     desk.click("*:BUSY --*")
     sheet = desk.sees(SHEET)
