@@ -477,6 +477,10 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
 
 // ---- Its end
 
+static constexpr char kDropsEdits[] =
+    "Edits to a triggered alert are\r\nsaved only when one rearms it.\r\nThis is done so that the Triggered\r\n"
+    "Alert List accurately reports events\r\nthat have occurred.";
+
 uint64_t LastAlarmAnswer() { return s_answerTime; }
 
 static void NoteAnswer() {
@@ -498,7 +502,8 @@ void CDlgAlarmManual::OnOK() {
         TakeValues(true, [this] { Answer(IDOK); });
         return;
     }
-    if (std::exchange(m_knowsOfDropped, true) || !NoteDroppedEdits("")) return Answer(IDCANCEL);
+    if (std::exchange(m_knowsOfDropped, true) || !HasEdits()) return Answer(IDCANCEL);
+    ShowNotice(kDropsEdits, "Note");
     SetDefID(IDREARM);
     ReturnToBox(); // where Enter rearms
 }
@@ -515,8 +520,9 @@ void CDlgAlarmManual::OnGoThere() {
         Answer(m_mode == kTriggered ? IDCANCEL : IDOK);
     };
     if (m_mode != kTriggered) return TakeValues(false, go);
-    NoteDroppedEdits("\r\n\r\nThe active workspace and symbol\r\nwill now change.");
-    go();
+    const std::string question = std::string(kDropsEdits) + "\r\n\r\nThe active workspace and symbol\r\nwill now change.";
+    if (!HasEdits() || MessageBox(question, "Note", MB_OKCANCEL) == IDOK) return go();
+    ReturnToBox();
 }
 
 bool CDlgAlarmManual::IsModified() const {
@@ -525,15 +531,6 @@ bool CDlgAlarmManual::IsModified() const {
         if (CompareNoCase(now.*text, before.*text) != 0) return true;
     return std::tie(now.direction, now.showDialog, now.playSound, now.sendEmail)
            != std::tie(before.direction, before.showDialog, before.playSound, before.sendEmail);
-}
-
-bool CDlgAlarmManual::NoteDroppedEdits(const char* more) {
-    constexpr const char* kNote =
-        "Edits to a triggered alert are\r\nsaved only when one rearms it.\r\nThis is done so that the Triggered\r\n"
-        "Alert List accurately reports events\r\nthat have occurred.";
-    if (!HasEdits()) return false;
-    ShowNotice(std::string(kNote) + more, "Note");
-    return true;
 }
 
 // An alert that keeps its field needs no quote, so it can be edited and rearmed while the market is away.

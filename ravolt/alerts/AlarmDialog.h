@@ -89,7 +89,6 @@ private:
     void Answer(int answer);
 
     bool IsModified() const;
-    bool NoteDroppedEdits(const char* more); // false without any
     using Step = std::function<void()>;
     void TakeValues(bool confirmed, const Step& next); // which answers, once they are checked
     void Await(const Step& check);

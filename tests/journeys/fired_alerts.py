@@ -135,3 +135,11 @@ with Desk() as desk:
     desk.click("No")
     desk.sees_no("Permanently delete all alerts?")
     desk.sees(fired(first))
+
+    # What he has written there stays when he doesn't go to its workspace after all.
+    click_target(first)
+    desk.type("70")
+    desk.click(">> More", inside=fired(first))
+    desk.click("Go There", inside=fired(first))
+    desk.answer("Edits to a triggered alert*", "Escape")
+    desk.sees("70", kind="Edit", inside=fired(first))
