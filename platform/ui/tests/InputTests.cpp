@@ -13,7 +13,7 @@
 #include "platform/ui/window/Input.h"
 #include "tests/support/Pump.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMouseEvent>
@@ -88,12 +88,21 @@ void Type(QWidget* widget, int key, const char* text, Qt::KeyboardModifiers modi
         QCoreApplication::sendEvent(widget, &event);
     }
 }
-void Mouse(QWidget* widget, QEvent::Type type, QPoint at, Qt::MouseButton button = Qt::LeftButton, ulong time = 0) {
+void Mouse(QWidget* widget, QEvent::Type type, QPoint at, Qt::MouseButton button = Qt::LeftButton) {
     const bool held = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     QMouseEvent event(type, at, widget->mapToGlobal(at), type == QEvent::MouseMove ? Qt::NoButton : button, held ? button : Qt::NoButton,
                       Qt::NoModifier);
-    event.setTimestamp(time);
     QCoreApplication::sendEvent(widget, &event);
+}
+// As the desktop brings it. The toolkit then looks for the widget that is meant, and gives it the keys.
+void Click(QPoint screen, ulong time) {
+    QWindow* window = QApplication::topLevelAt(screen)->windowHandle();
+    for (const auto& [type, held] : {std::pair(QEvent::MouseButtonPress, Qt::LeftButton), {QEvent::MouseButtonRelease, Qt::NoButton}}) {
+        const QPoint place = window->mapFromGlobal(screen);
+        QMouseEvent event(type, place, place, screen, Qt::LeftButton, held, Qt::NoModifier);
+        event.setTimestamp(time);
+        QCoreApplication::sendEvent(window, &event);
+    }
 }
 
 class Input : public testing::Test {
@@ -354,17 +363,49 @@ TEST_F(Input, AThirdQuickClickLeavesTheTextMarkedThatTheDoubleClickHasOpened) {
     ASSERT_TRUE(cells.Create("", "", WS_CHILD | WS_VISIBLE, {0, 0, 200, 100}, &frame));
     frame.SetActiveWindow();
     PumpUntilIdle();
-    const auto marked = [&](ulong time) {
-        QWidget* hit = cells.cell.m_hWnd ? cells.cell.Peer()->Widget() : cells.Peer()->Widget();
-        const QPoint place = hit->mapFromGlobal(cells.Peer()->Widget()->mapToGlobal({20, 15}));
-        Mouse(hit, QEvent::MouseButtonPress, place, Qt::LeftButton, time);
-        Mouse(hit, QEvent::MouseButtonRelease, place, Qt::LeftButton, time);
+    const QPoint place = cells.Peer()->Widget()->mapToGlobal({20, 15});
+    const std::pair<ulong, int> clicks[] = {{1000, 0}, {1100, 8}, {1200, 8}, {1300, 8}, {3000, 0}};
+    for (const auto& [time, length] : clicks) {
+        Click(place, time);
         int start = 0, end = 0;
         if (cells.cell.m_hWnd) cells.cell.GetSel(start, end);
-        return end - start;
-    };
-    const std::pair<ulong, int> clicks[] = {{1000, 0}, {1100, 8}, {1200, 8}, {1300, 8}, {3000, 0}};
-    for (const auto& [time, length] : clicks) EXPECT_EQ(marked(time), length) << time;
+        EXPECT_EQ(end - start, length) << time;
+    }
+}
+
+TEST_F(Input, AThirdQuickClickLeavesTheKeysToTheFieldThatTheDoubleClickHasOpened) {
+    struct Row : Listener {
+        CWnd dialog;
+        CEdit shares, price;
+        void OnLButtonDblClk(UINT, CPoint) override {
+            dialog.Create("", "", WS_POPUP | WS_VISIBLE, GetWindowRect(), this);
+            shares.Create(WS_CHILD | WS_VISIBLE, {0, 50, 200, 90}, &dialog, 77);
+            price.Create(WS_CHILD | WS_VISIBLE, {0, 0, 200, 40}, &dialog, 78);
+            dialog.SetActiveWindow();
+            shares.SetFocus();
+            PumpUntilIdle();
+        }
+    } row;
+    ASSERT_TRUE(row.Create("", "", WS_CHILD | WS_VISIBLE, {0, 0, 200, 100}, &frame));
+    const QPoint place = row.Peer()->Widget()->mapToGlobal({20, 15});
+    for (const ulong time : {1000, 1100, 1200, 1300}) Click(place, time);
+    EXPECT_EQ(CWnd::GetFocus(), &row.shares);
+    Click(place, 3000);
+    EXPECT_EQ(CWnd::GetFocus(), &row.price);
+}
+
+// As a maximized sheet's titles come up where its title bar was.
+TEST_F(Input, AThirdQuickClickIsNotForWhatTheDoubleClickHasBroughtThere) {
+    struct Bar : Listener {
+        Listener titles;
+        void OnLButtonDblClk(UINT, CPoint) override { titles.Create("", "", WS_CHILD | WS_VISIBLE, {0, 0, 200, 50}, this); }
+    } bar;
+    ASSERT_TRUE(bar.Create("", "", WS_CHILD | WS_VISIBLE, {0, 0, 200, 100}, &frame));
+    const QPoint place = bar.Peer()->Widget()->mapToGlobal({20, 15});
+    for (const ulong time : {1000, 1100, 1200, 1300}) Click(place, time);
+    EXPECT_EQ(bar.titles.log, Log{});
+    Click(place, 3000);
+    EXPECT_EQ(bar.titles.log, (Log{"press 1 20,15", "release 0 20,15"}));
 }
 
 TEST_F(Input, ADoubleClicksSecondPressMaySlip) {

@@ -170,6 +170,7 @@ public:
         if (OvertakesPress(*object, *event) || IsSlip(*object, *event)) return true;
         if (IsActivity(event->type())) NoteActivity();
         if (IsPress(event->type())) NotePress();
+        if (IsPressTooMany(*object, *event)) return true;
         if (event->type() == QEvent::MouseMove) {
             if (!IsMouseMoving()) s_moveBegan = TickCount64();
             s_lastMove = TickCount64();
@@ -244,6 +245,9 @@ private:
     // Parts of a window that are no windows themselves (its scroll bars, cards, a menu bar) look after their own input.
     static bool IsForeignPart(const WindowPeer& peer, const QWidget* widget) { return widget != peer.Widget() && !peer.HasInnerWidgets(); }
 
+    bool IsPressTooMany(const QObject& object, const QEvent& event);
+    bool IsBehindLast(HWND top) const;
+    bool GoesOn(const QMouseEvent& press, HWND top) const;
     bool Mouse(QWidget* widget, QMouseEvent* event);
     bool Wheel(QWidget* widget, QWheelEvent* event);
     bool Key(QWidget* widget, QKeyEvent* event);
@@ -286,6 +290,42 @@ static void GiveKeysBackTo(QWidget& dialog) {
     if (const WindowPeer* field = WindowPeer::Of(dialog.focusWidget())) field->Wnd().SetFocus();
 }
 
+// Who clicks a dialog away and clicks on hasn't seen yet what lies behind it.
+bool InputFilter::IsBehindLast(HWND top) const {
+    const CWnd *main = AfxGetMainWnd(), *last = CWnd::FromWindowHandle(m_lastPress.top);
+    return main && main->m_hWnd == top && m_lastPress.top != top && !(last && last->IsWindowVisible());
+}
+
+bool InputFilter::GoesOn(const QMouseEvent& press, HWND top) const {
+    constexpr ulong kSeenAfter = 700; // ms
+    constexpr ulong kQuick = 250;     // ms, in which the hand may slip farther
+    const ulong since = m_pressTime - m_lastPress.time;
+    const CSize samePlace = since <= kQuick ? CSize{10, 10} : CSize{4, 4};
+    return m_lastPress.button == press.button() && ToPoint(press.globalPos()).IsNear(m_lastPress.at, samePlace)
+           && since <= (IsBehindLast(top) ? kSeenAfter : ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval()));
+}
+
+// The third click of a hurried double click doesn't mean what that has opened, or brought below the mouse. It stops at the desktop window:
+// the toolkit gives the keys to the widget that is clicked before anybody hears of it there, and the text that was marked for them goes.
+bool InputFilter::IsPressTooMany(const QObject& object, const QEvent& event) {
+    const bool isPress = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
+    if (!isPress || !object.isWindowType() || IsMenuOpen() || s_capture) return false;
+    const auto& press = static_cast<const QMouseEvent&>(event);
+    const QWidget* window = QWidget::find(static_cast<const QWindow&>(object).winId());
+    if (!window) return false;
+    const QWidget* child = window->childAt(window->mapFromGlobal(press.globalPos()));
+    const WindowPeer* peer = WindowPeer::Of(child ? child : window);
+    while (peer && peer->clicksPassThrough) peer = peer->parent;
+    m_pressTime = press.timestamp();
+    if (!GoesOn(press, peer ? peer->Wnd().GetTopLevelParent()->m_hWnd : 0)) return s_opened.clear(), false;
+    const bool isBelowOpened = s_opened && s_opened->isVisible() && s_opened != window;
+    const bool meetsOther = m_lastPress.doubleClicked && m_lastPress.doubleClicked != (peer ? peer->Handle() : 0);
+    if (!isBelowOpened && !meetsOther) return false;
+    m_lastPress.time = m_pressTime;
+    if (isBelowOpened) GiveKeysBackTo(*s_opened);
+    return true;
+}
+
 bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     NoteModifiers(*event);
     WindowPeer* under = WindowPeer::Of(widget);
@@ -326,27 +366,7 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
         const bool isSentOn = event->source() == Qt::MouseEventSynthesizedByApplication; // by ClickBehind, while its press is handled
         if (!isSentOn) m_pressTime = event->timestamp();
         const HWND top = peer.Wnd().GetTopLevelParent()->m_hWnd;
-        constexpr ulong kSeenAfter = 700; // ms
-        constexpr ulong kQuick = 250;     // ms, in which the hand may slip farther
-        const CSize samePlace = m_pressTime - m_lastPress.time <= kQuick ? CSize{10, 10} : CSize{4, 4};
-        const CWnd *main = AfxGetMainWnd(), *last = CWnd::FromWindowHandle(m_lastPress.top);
-        // Who clicks a dialog away and clicks on hasn't seen yet what lies behind it.
-        const bool isBehind = main && main->m_hWnd == top && m_lastPress.top != top && !(last && last->IsWindowVisible());
-        const bool goesOn =
-            m_lastPress.button == button && screen.IsNear(m_lastPress.at, samePlace)
-            && m_pressTime - m_lastPress.time <= (isBehind ? kSeenAfter : ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval()));
-        if (!goesOn) s_opened.clear();
-        if (s_opened && s_opened->isVisible() && s_opened != widget->window()) { // the third click of a hurried double click
-            m_lastPress.time = m_pressTime;
-            GiveKeysBackTo(*s_opened);
-            return true;
-        }
-        // Nor does it unmark the text of a cell that the double click has opened.
-        if (goesOn && m_lastPress.doubleClicked && m_lastPress.doubleClicked != peer.Handle()
-            && widget == widget->window()->focusWidget()) {
-            m_lastPress.time = m_pressTime;
-            return true;
-        }
+        const bool isBehind = IsBehindLast(top), goesOn = GoesOn(*event, top);
         const bool hasOpened = goesOn && !isSentOn && m_lastPress.top != top; // since the clicks before, which this one belongs to
         const bool mayMeanButton = qobject_cast<QAbstractButton*>(widget);    // such as its OK, which two quick clicks were for
         if (hasOpened && button == Qt::LeftButton && LeavesKeys(*widget->window()) && !mayMeanButton
