@@ -48,3 +48,24 @@ with Desk("2026-11-18 10:10") as desk:  # ten minutes past midnight in Tokyo
     desk.type("50\t40\t11/13/2026\n")
     desk.gets_keys("Ravolt *")
     hold("XYZ", 50, ["11", "13"])
+
+    # A hurried double click on the shares has a third click. It isn't for the price that has come up there, nor for the titles of a sheet.
+    desk.click("XYZ", inside=SHEET)
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    price = desk.field("Price:", inside="Position").middle
+    desk.press("Escape")
+    sheet = desk.sees(SHEET, kind="AfxFrameOrView42")
+    desk.click((sheet.left + 250, sheet.top + 12), times=3)
+    desk.until(lambda: desk.windows()[SHEET][2] > 1500, "the sheet alone")
+    title, first = desk.sees("Symbol", kind="text", inside=SHEET).middle
+    desk.click((price[0], first), button=3)
+    desk.menu("Position", "[#]Shares*")
+    desk.click((title, price[1]))
+    desk.type("IBM\n")
+    hold("IBM", 400, ["11", "18"])
+    desk.click(price, times=3)
+    desk.gets_keys("Position")
+    desk.type("500\n")
+    desk.gets_keys("Ravolt *")
+    desk.sees("500", kind="text", inside=SHEET)
