@@ -1,5 +1,6 @@
 #include "ravolt/frame/Toolbars.h"
 
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "ravolt/base/FrameCalls.h"
@@ -23,8 +24,8 @@ bool CFlatToolBar::Make(CWnd& frame, UINT id, const char* name, std::span<const 
 }
 
 // Other buttons are clicked quickly on purpose, such as those that zoom.
-void CFlatToolBar::OnLButtonDblClk(UINT flags, CPoint point) {
-    if (!OpensNewWindow(GetItemID(HitTest(point)))) CToolBar::OnLButtonDblClk(flags, point);
+void CFlatToolBar::OnLButtonDown(UINT flags, CPoint point) {
+    if (!IsClickRepeated() || !OpensNewWindow(GetItemID(HitTest(point)))) CToolBar::OnLButtonDown(flags, point);
 }
 
 UINT CFlatToolBar::CommandAt(CPoint screen) const {

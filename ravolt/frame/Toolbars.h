@@ -7,7 +7,7 @@ public:
     bool Make(CWnd& frame, UINT id, const char* name, std::span<const ToolButton> buttons, bool shown);
 
 protected:
-    void OnLButtonDblClk(UINT flags, CPoint point) override;
+    void OnLButtonDown(UINT flags, CPoint point) override;
     UINT CommandAt(CPoint screen) const; // 0: no button there
 };
 

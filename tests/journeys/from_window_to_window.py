@@ -67,7 +67,7 @@ with Desk() as desk:
     desk.press("Down")
     desk.until(lambda: desk.field("Symbol:", "Expression").text.endswith("ABC"), "the next row in the bar")
     before = len(desk.find(kind="EChartView"))
-    desk.click((bar.left + 22, bar.middle[1]), times=2)  # a double click opens one, too
+    desk.click((bar.left + 22, bar.middle[1]), times=3)  # a hurried double click opens one, too
     desk.until(lambda: [chart for chart in desk.find(kind="EChartView") if "focus" in chart.state], "a new chart with the keys")
     desk.press("ctrl+F4")
     desk.until(lambda: len(desk.find(kind="EChartView")) == before, "the charts as before")

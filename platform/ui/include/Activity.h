@@ -12,12 +12,13 @@ uint32_t ActivityCount();
 void NoteActivity(); // something else of that kind, such as a command from another program
 
 // What opens by itself asks both, or it takes what the user's fingers mean for something else.
-uint64_t LastPress();  // of a key or a mouse button, or turn of the wheel, in any window, dialog or menu, or what brought one the keys, as
-                       // TickCount64() counts; a button's ends as it is let go
-CPoint PressPlace();   // where on the screen a button went down last
-uint32_t PressCount(); // how often one did
-CWnd* PressedWindow(); // by that; null in a menu, and when it has gone since
-uint32_t WheelCount(); // how often the wheel was turned, and over which window last
+uint64_t LastPress();   // of a key or a mouse button, or turn of the wheel, in any window, dialog or menu, or what brought one the keys, as
+                        // TickCount64() counts; a button's ends as it is let go
+CPoint PressPlace();    // where on the screen a button went down last
+uint32_t PressCount();  // how often one did
+bool IsClickRepeated(); // it had gone down there a moment before, too: the second click of a double click, or a third
+CWnd* PressedWindow();  // by that; null in a menu, and when it has gone since
+uint32_t WheelCount();  // how often the wheel was turned, and over which window last
 CWnd* WheeledWindow();
 void NotePress();                        // a dialog opens unasked: the user has to see it first
 constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest

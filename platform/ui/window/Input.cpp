@@ -57,6 +57,7 @@ QPointer<QWindow> s_pressedAgain;             // until the press has come there
 std::vector<QPointer<QWidget>> s_closedMenus; // until no button is held
 CPoint s_pressPlace;
 ulong s_pressStamp = 0;
+bool s_isClickRepeated = false;
 uint32_t s_presses = 0, s_wheels = 0, s_menus = 0;
 HWND s_wheeled = 0;
 
@@ -367,6 +368,7 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
         if (!isSentOn) m_pressTime = event->timestamp();
         const HWND top = peer.Wnd().GetTopLevelParent()->m_hWnd;
         const bool isBehind = IsBehindLast(top), goesOn = GoesOn(*event, top);
+        s_isClickRepeated = goesOn;
         const bool hasOpened = goesOn && !isSentOn && m_lastPress.top != top; // since the clicks before, which this one belongs to
         const bool mayMeanButton = qobject_cast<QAbstractButton*>(widget);    // such as its OK, which two quick clicks were for
         if (hasOpened && button == Qt::LeftButton && LeavesKeys(*widget->window()) && !mayMeanButton
@@ -686,6 +688,7 @@ uint64_t LastPress() {
 }
 CPoint PressPlace() { return s_pressPlace; }
 uint32_t PressCount() { return s_presses; }
+bool IsClickRepeated() { return s_isClickRepeated; }
 uint32_t WheelCount() { return s_wheels; }
 CWnd* WheeledWindow() { return CWnd::FromWindowHandle(s_wheeled); }
 CWnd* PressedWindow() {
