@@ -536,6 +536,11 @@ bool CDlgAlarmManual::IsModified() const {
 // An alert that keeps its field needs no quote, so it can be edited and rearmed while the market is away.
 void CDlgAlarmManual::TakeValues(bool confirmed, const Step& next) {
     if (!UpdateData()) return;
+    const bool choosesSound = m_values.sound != m_atOpening.sound && GetDlgItem(kSoundFile)->IsWindowEnabled();
+    if (const std::string refusal = choosesSound ? RefuseAlertSound(m_values.sound) : ""; !refusal.empty()) {
+        if (!m_expanded) OnMoreLess();
+        return Complain(kSoundFile, refusal);
+    }
     CAlarm alarm = m_alarm;
     alarm.m_nCondition = ConditionOf(m_values);
     const auto condition = [](const Values& of) { return std::tie(of.field, of.direction, of.target); };

@@ -20,6 +20,11 @@ void TryAlertSound(const std::string& fileOrName) {
     if (!sound.empty() && !QueueSound({sound})) AfxMessageBox(Format("The sound cannot be played:\r\n%s", sound), MB_ICONEXCLAMATION);
 }
 
+std::string RefuseAlertSound(const std::string& fileOrName) {
+    const std::string sound = Trim(fileOrName);
+    return sound.empty() || HasSound(sound) ? "" : Format("There is no such sound:\r\n%s", sound);
+}
+
 bool BrowseForSoundFile(std::string& path) {
     CFileDialog dialog(TRUE, "wav", PathTail(path), OFN_HIDEREADONLY | OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST, "Sounds (*.wav)|*.wav||");
     dialog.m_folder = PathFolder(path).empty() ? GetSoundsFolder() : PathFolder(path);

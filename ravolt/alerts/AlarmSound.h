@@ -6,7 +6,8 @@ struct CAlarm;
 
 std::string GetDefaultAlertSound();
 void PlayAlertSound(const CAlarm& alarm); // waits its turn; what can't be played gives way to the default sound, then to the desktop's
-void TryAlertSound(const std::string& fileOrName); // the user is told when it is missing
+void TryAlertSound(const std::string& fileOrName);           // the user is told when it is missing
+std::string RefuseAlertSound(const std::string& fileOrName); // what to tell him; empty if there is such a sound, or none is named
 
 bool BrowseForSoundFile(std::string& path); // false: the user chose none
 

@@ -102,9 +102,14 @@ BOOL CMainPropertyPage_AlertDelivery::OnInitDialog() {
 // The delivered sound is kept as an empty text, and stays so until the user names another.
 void CMainPropertyPage_AlertDelivery::DoDataExchange(CDataExchange& dx) {
     PreferencePage::DoDataExchange(dx);
-    if (!dx.m_bSaveAndValidate) return;
-    const std::string file = Trim(GetDlgItemText(kSoundFile));
-    m_draft[&P::m_strDefaultAlertSound] = file == GetDefaultAlertSound() ? Prefs().m_strDefaultAlertSound : file;
+    if (!dx.m_bSaveAndValidate || dx.failed) return;
+    std::string file;
+    DDX_Text(dx, kSoundFile, file);
+    file = Trim(file);
+    const bool isOther = file != GetDefaultAlertSound();
+    const std::string refusal = isOther && GetDlgItem(kSoundFile)->IsWindowEnabled() ? RefuseAlertSound(file) : "";
+    if (!refusal.empty()) return dx.Fail(refusal);
+    m_draft[&P::m_strDefaultAlertSound] = isOther ? file : Prefs().m_strDefaultAlertSound;
 }
 
 void CMainPropertyPage_AlertDelivery::EnableSound() {

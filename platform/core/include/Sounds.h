@@ -7,5 +7,7 @@
 // Never waits. False when there is none of them.
 bool QueueSound(const std::vector<std::string>& choices);
 
+bool HasSound(const std::string& fileOrName); // also one that can't be played, as a recording that is still being made
+
 bool HasSoundRecorder(); // shell.ini names one
 [[nodiscard]] bool StartSoundRecorder(const std::string& file);

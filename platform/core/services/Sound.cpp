@@ -58,10 +58,12 @@ SoundKind KindOf(const std::string& path) {
     return SoundKind::Wave;
 }
 
+bool IsFile(const std::string& path) { return FileExists(path) && !IsFolder(path); }
+
 // A desktop may have players installed whose sound server doesn't run, so each gets its try. PipeWire serves paplay too, whereas
 // pw-play waits for ever where PipeWire runs only beside PulseAudio.
 std::vector<ProcessStart> WaysToPlay(const std::string& file) {
-    if (!FileExists(file) || IsFolder(file)) return {};
+    if (!IsFile(file)) return {};
     const SoundKind kind = KindOf(file);
     if (kind == SoundKind::EmptyWave) return {}; // a recording that was given up; players would take it for played
     if (const std::string chosen = ChosenProgram("player"); !chosen.empty()) return {WithFile(chosen, file)};
@@ -134,6 +136,8 @@ bool QueueSound(const std::vector<std::string>& choices) {
     Sounds().Add(std::move(ways), SoundQueue::kWait);
     return found;
 }
+
+bool HasSound(const std::string& fileOrName) { return IsFile(FileOfSound(fileOrName)); }
 
 bool HasSoundRecorder() { return !ChosenProgram("recorder").empty(); }
 

@@ -157,6 +157,10 @@ TEST_F(LiveAlarms, TheDialogKeepsBadInputAndAddsWhatIsGood) {
                      if (live->boxes.empty()) live->boxes.push_back(drive::Get(dialog, D::kComplaint));
                      EXPECT_THAT(std::exchange(live->boxes, {}), ElementsAre(complaint));
                  }
+                 drive::Set(dialog, D::kSoundFile, "/no/such.wav");
+                 dialog.SendMessage(WM_COMMAND, IDOK);
+                 EXPECT_THAT(std::exchange(live->boxes, {}), ElementsAre("There is no such sound:\r\n/no/such.wav"));
+                 drive::Set(dialog, D::kSoundFile, "SystemExclamation");
                  drive::Set(dialog, D::kSymbol, "newco"), drive::Select(dialog, D::kField, "Net"),
                      drive::Select(dialog, D::kDirection, "#1");
                  drive::Set(dialog, D::kTarget, "-99.5");

@@ -301,12 +301,15 @@ TEST_F(Sheet, TestMailCountsUntilTheNextChange) {
     EXPECT_THAT(boxesAfterClickOnSendEmail(), ElementsAre(_, StartsWith("Email settings were changed")));
 }
 
-TEST_F(Sheet, PreviewOfAMissingSoundSaysSo) {
-    Visit(kAlertDeliveryPage, [](CMainPropertySheet& sheet) {
+TEST_F(Sheet, AMissingSoundIsToldByPreviewAndOk) {
+    const auto name = [](CMainPropertySheet& sheet) {
         drive::Set(sheet, 1153, "/no/such.wav");
         drive::Click(sheet, 1156);
-    });
-    EXPECT_THAT(quiet.boxes, ElementsAre(HasSubstr("/no/such.wav")));
+        sheet.PressButton(IDOK);
+        EXPECT_TRUE(sheet.IsWindowVisible());
+    };
+    Visit(kAlertDeliveryPage, name, IDCANCEL);
+    EXPECT_THAT(quiet.boxes, ElementsAre(HasSubstr("/no/such.wav"), "There is no such sound:\r\n/no/such.wav"));
 }
 
 TEST_F(Sheet, FirstVisitOffersTheDeliveriesToExistingAlerts) {
