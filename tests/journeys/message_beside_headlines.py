@@ -1,0 +1,25 @@
+"""New headlines pop up while a message stands over the file dialog: behind the answer that has the keys again, and the name is mended."""
+from desk import Desk
+
+with Desk(speed=10) as desk:
+    ravolt, desk.program = desk.process, "brimlet"
+    desk.start()
+    news = desk.process
+    desk.sees("Sample: All Headlines - *")
+    desk.press("alt+v", "a")
+    desk.press("alt+Tab")
+
+    desk.process = ravolt
+    desk.gets_keys(kind="RavoltMain")
+    desk.menu("File", "Save Workspace As...")
+    desk.press("ctrl+a")
+    desk.type("/nowhere/mine\n")
+    desk.gets_keys("Ravolt")
+    desk.process = news
+    desk.sees("Hollet Alerts")
+    desk.process = ravolt
+    desk.press("Return")
+    desk.gets_keys("Save As")
+    desk.press("ctrl+a")
+    desk.type("mine\n")
+    desk.sees("Ravolt * - 'Mine'")
