@@ -66,10 +66,11 @@ bool LooksLikeSymbol(const std::string& text) {
 // One that may run over several lines. In a table, columns such as the exchange say the same again.
 bool IsList(std::span<const Fields> table, bool hasTabs) {
     if (hasTabs && table.size() > 1) return false;
+    const bool mayBeTable = hasTabs || table.size() > 1;
     std::set<std::string> seen;
     for (const Fields& fields : table)
         for (const std::string& field : fields)
-            if (!field.empty() && (!LooksLikeSymbol(field) || !seen.insert(Upper(field)).second)) return false;
+            if (!field.empty() && (!LooksLikeSymbol(field) || (!seen.insert(Upper(field)).second && mayBeTable))) return false;
     return true;
 }
 

@@ -111,8 +111,9 @@ void EQuoteView::ImportSymbolFile(const std::string& path, SymbolList kind, Inse
     if (RefusesImport()) return;
     std::string text;
     if (!ReadWholeFile(path, text)) return Tell("This symbol list could not be read:", path);
-    const auto lines = SplitListLines(DecodeText(text));
+    auto lines = SplitListLines(DecodeText(text));
     if (!lines) return Tell("This file is not a symbol list:", path);
+    if (kind == SymbolList::Symbols) lines = PartSymbols(std::move(*lines));
     {
         const CWaitCursor wait;
         if (mode == InsertionMode::Insert)

@@ -344,6 +344,21 @@ std::optional<std::vector<std::string>> SplitListLines(std::string_view text) {
     return lines;
 }
 
+// A row's symbol is followed by its comments. An own list names the symbol's exchange, and most comments have small letters.
+std::vector<std::string> PartSymbols(std::vector<std::string> lines) {
+    std::vector<std::string> filled;
+    std::ranges::copy_if(lines, std::back_inserter(filled), [](const std::string& line) { return !Trim(line).empty(); });
+    if (filled.size() != 1) return lines;
+    const PastedSymbols pasted = ReadPastedSymbols(filled);
+    if (pasted.lines.empty() || !pasted.leftOut.empty()) return lines;
+    const auto hasExchange = [](const std::string& text) { return text.find(':') != text.npos; };
+    const std::string& first = pasted.lines.front();
+    const auto mayBeComment = [&](const std::string& text) {
+        return !hasExchange(text) && (hasExchange(first) || (first == Upper(first) && text != Upper(text)));
+    };
+    return std::ranges::all_of(std::span(pasted.lines).subspan(1), mayBeComment) ? lines : pasted.lines;
+}
+
 // The first "," or "|" outside round brackets, inside which a spread may have commas of its own. Spreadsheets write tabs, and in many
 // countries ";".
 static size_t FindCommentsStart(std::string_view line) {

@@ -607,6 +607,22 @@ TEST_F(Sheet, TablesOfSpreadsheetsAreSymbolListsToo) {
     EXPECT_EQ(sheet->Rows().QuoteAt(1)->JoinComments('|', false), "mine|buy, hold");
 }
 
+TEST_F(Sheet, OneLineOfSymbolsIsAListToo) {
+    const std::pair<const char*, std::vector<std::string>> kFiles[] = {
+        {"XYZ,IBM,MSFT,NAV", {"XYZ", "IBM", "MSFT", "NAV"}},
+        {"KULX, NAV; SUL\n", {"KULX", "NAV", "SUL"}},
+        {"NYSE:F,XYZ,NYSE:F,NYSE:GM\r\n\r\n", {"F", "XYZ", "F", "GM"}},
+        {"NYSE:F,SOLD\r\n", {"F"}}, // these are comments
+        {"F,sold,again\r\n", {"F"}},
+        {"F,SOLD\r\nGM,HELD\r\n", {"F", "GM"}},
+    };
+    for (const auto& [text, symbols] : kFiles) {
+        sheet->ImportSymbolFile(Write("plain.sym", text), SymbolList::Symbols);
+        EXPECT_EQ(Labels(*sheet), symbols) << text;
+        EXPECT_EQ(sheet->Rows().NameEntries(), symbols.size() < 3 ? "comments" : "") << text;
+    }
+}
+
 TEST_F(Sheet, DialogsHandTheirValuesBack) {
     const auto answer = [&](UINT command, UINT number, std::function<void(CDialog&)> fill) {
         drive::OnNextDialog(number, [fill](CDialog& dialog) {
