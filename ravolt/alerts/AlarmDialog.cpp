@@ -466,7 +466,7 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
             Propose();
         }
     }
-    if (code == CBN_CLOSEUP) Later(&CDlgAlarmManual::LeaveList);
+    if (code == CBN_CLOSEUP && control == GetFocus()) Later(&CDlgAlarmManual::LeaveList); // else Tab leads on
     const bool edited = code == CBN_SELCHANGE ? id == kField || id == kDirection : typed && GetDlgItemText(kTarget) != m_values.target;
     if (edited && m_mode == kTriggered && IsWindowVisible()) SetDefID(IDREARM);
     const BOOL done = CDialog::OnCommandNotice(id, code, control);

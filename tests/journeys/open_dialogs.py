@@ -14,7 +14,7 @@ with Desk() as desk:
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
     desk.click(desk.field("Field:"))
-    desk.press("b", "Tab")  # out of the open list
+    desk.press("b", "Tab", "Down", "Up", "Tab")  # out of the open list to the next one
     desk.type("467\n")
     desk.sees_no("Untriggered Alert*")
     desk.press("ctrl+shift+a")
