@@ -72,6 +72,18 @@ with Desk() as desk:
     desk.press("ctrl+F4")
     desk.until(lambda: len(desk.find(kind="EChartView")) == before, "the charts as before")
 
+    # A hurried hand on the cross of a maximized window closes one.
+    desk.menu("File", "New", "Bar Chart")
+    desk.menu("File", "New", "Bar Chart")
+    desk.until(lambda: len(desk.find(kind="EChartView")) == before + 2, "two more charts")
+    newest = desk.find(kind="AfxFrameOrView42", inside="Ravolt *")[-1]
+    desk.click((newest.left + 300, newest.top - 14), times=2)
+    main = desk.sees("Ravolt *", kind="RavoltMain")
+    desk.click((main.left + main.width - 14, desk.sees("Window", kind="item").middle[1]), times=3)
+    desk.until(lambda: len(desk.find(kind="EChartView")) == before + 1, "one chart less")
+    desk.press("ctrl+F4")
+    desk.until(lambda: len(desk.find(kind="EChartView")) == before, "the charts as before")
+
     # An alert that is answered before its price is there gives the keys back at once.
     desk.freeze("market")
     desk.type("QCOM")

@@ -6,6 +6,7 @@
 #include "platform/ui/window/LayerMessages.h"
 #include "platform/ui/window/NonClient.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 
@@ -14,6 +15,13 @@ constexpr struct {
     Mark mark;
     unsigned command;
 } kButtons[] = {{Mark::Minimize, SC_MINIMIZE}, {Mark::Restore, SC_RESTORE}, {Mark::Close, SC_CLOSE}};
+
+// Each window that is closed here leaves its place to the next one's buttons. A hurried second or third click doesn't mean that.
+static bool IsClickTooMany(const QMouseEvent& press) {
+    static ulong s_last = 0;
+    const ulong before = std::exchange(s_last, press.timestamp());
+    return press.type() == QEvent::MouseButtonDblClick || press.timestamp() - before < ulong(QApplication::doubleClickInterval());
+}
 
 CaptionButtons::CaptionButtons(QWidget* parent, const SurfacePeer& child)
     : QWidget(parent), m_child(child.Handle()), m_ownWidth(child.captionRoom) {
@@ -47,9 +55,9 @@ bool CaptionButtons::event(QEvent* event) {
     switch (event->type()) {
     case QEvent::MouseMove: m_hot = At(point()); break;
     case QEvent::Leave: m_hot = -1; break;
-    case QEvent::MouseButtonDblClick: return true; // as in the caption
+    case QEvent::MouseButtonDblClick:
     case QEvent::MouseButtonPress:
-        if (!isLeft()) return true;
+        if (!isLeft() || IsClickTooMany(*static_cast<QMouseEvent*>(event))) return true;
         m_down = m_hot = At(point());
         if (m_down < 0) PressOwnPart(point());
         break;

@@ -272,6 +272,7 @@ private:
         CPoint at;
         ulong time = 0;
         HWND doubleClicked = 0;
+        bool closes = false; // by the cross of a window inside the main one
     } m_lastPress;
     ulong m_pressTime = 0; // of the one that is being handled
     int m_wheelRest = 0;
@@ -321,7 +322,8 @@ bool InputFilter::IsPressTooMany(const QObject& object, const QEvent& event) {
     if (!GoesOn(press, peer ? peer->Wnd().GetTopLevelParent()->m_hWnd : 0)) return s_opened.clear(), false;
     const bool isBelowOpened = s_opened && s_opened->isVisible() && s_opened != window;
     const bool meetsOther = m_lastPress.doubleClicked && m_lastPress.doubleClicked != (peer ? peer->Handle() : 0);
-    if (!isBelowOpened && !meetsOther) return false;
+    const bool hasClosed = m_lastPress.closes && !WindowPeer::Of(m_lastPress.window);
+    if (!isBelowOpened && !meetsOther && !hasClosed) return false;
     m_lastPress.time = m_pressTime;
     if (isBelowOpened) GiveKeysBackTo(*s_opened);
     return true;
@@ -377,14 +379,17 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
             return true;
         }
         again = goesOn && m_lastPress.window == peer.Handle();
-        const HWND meant = hasOpened && isBehind ? m_lastPress.top : top; // also by the next click, while the hand goes on
-        m_lastPress = {again || hasOpened ? 0 : peer.Handle(), meant, button, screen, m_pressTime, again ? peer.Handle() : 0};
+        const HWND meant = hasOpened && isBehind ? m_lastPress.top : top;          // also by the next click, while the hand goes on
+        const bool isThird = goesOn && m_lastPress.doubleClicked == peer.Handle(); // nor is the fourth a second double click
+        m_lastPress = {
+            again || isThird || hasOpened ? 0 : peer.Handle(), meant, button, screen, m_pressTime, again || isThird ? peer.Handle() : 0};
         if (hasOpened) return true;
     }
 
     const HWND window = peer.Handle();
     UINT hit = HTCLIENT;
     if (!holder && !peer.HasInnerWidgets()) hit = UINT(::SendMessage(window, WM_NCHITTEST, 0, Pack(screen)));
+    if (press) m_lastPress.closes = hit == HTCLOSE;
     if (again && (hit != HTCLIENT || (peer.classDetails.style & CS_DBLCLKS))) message = first + 2; // frames always know double clicks
     if (!holder) {
         if (press && !ActivateByMouse(peer, hit, message)) return true;
