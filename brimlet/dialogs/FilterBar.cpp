@@ -8,6 +8,7 @@
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Letters.h"
 #include "platform/ui/include/Button.h"
+#include "platform/ui/include/Edit.h"
 
 using namespace dlg;
 using Bar = CFilterBar;
@@ -241,6 +242,7 @@ void CFilterBar::OnGo() {
     ShowValues();
     for (const UINT id : {kSymbols, kKeywords, kDaysBack}) TakeValue(id); // the field with the focus may not have followed SetFilter
     SetDlgItemText(kDaysBack, std::to_string(m_values.daysBack));         // what is no number gives way to the one that is searched with
+    if (auto* box = dynamic_cast<CEdit*>(GetFocus()); box && IsChild(box)) box->SetSel(0, -1); // what is typed next stands alone
     const FilterValues values = m_values;
     const std::string itemName = ListItemName(BuildQueryText(values));
     if (!m_receiver->SendMessage(WM_OPEN_QUERY, WPARAM(&itemName))) return;

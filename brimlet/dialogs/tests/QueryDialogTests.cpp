@@ -75,6 +75,17 @@ TEST_F(QueryDialogs, EachFieldOfTheBarNarrowsAndCanBeTakenBack) {
     EXPECT_THAT(GetHistory("Sample", HistoryField::Keyword), ElementsAre("gold's"));
 }
 
+TEST_F(QueryDialogs, TheNextSymbolTakesThePlaceOfTheLastOne) {
+    SetSettingInt(SettingId::UpdateCurrentOnGo, 1);
+    ASSERT_TRUE(OpenList());
+    Docked().GetDlgItem(Bar::kSymbols)->SetFocus();
+    for (const char* keys : {"IBM", "XYZ"}) {
+        for (const char* key = keys; *key; ++key) drive::Key({*key});
+        drive::Key("Return");
+        EXPECT_TRUE(Soon([&] { return Newest().Fields().Text(QueryField::Symbol) == keys; }));
+    }
+}
+
 TEST_F(QueryDialogs, AWindowsOwnBarShowsAndChangesItsQuery) {
     SetSettingInt(SettingId::FilterPane, 1);
     const ListWindow list(OpenList("!sym='IBM' src='MW' cat='MERG' days_back='30'"));
