@@ -130,9 +130,11 @@ BOOL CFilterProp::OnCommandNotice(UINT id, int code, CWnd* control) {
     return CPropertyPage::OnCommandNotice(id, code, control);
 }
 
-void CFilterProp::ShowChanged() {
+// With the keys in the field, Enter is OK.
+void CFilterProp::ShowChosen(UINT field) {
     UpdateData(FALSE);
     SetModified();
+    GotoDlgCtrl(GetDlgItem(field));
 }
 
 void CFilterProp::OnDropDown(UINT id) {
@@ -144,12 +146,12 @@ void CFilterProp::OnSymbolList() {
     CSymbolDlg dialog(m_values.filter.service, m_values.filter.symbol, this);
     if (dialog.DoModal() != IDOK) return;
     m_values.filter.symbol = dialog.Words();
-    ShowChanged();
+    ShowChosen(kSymbols);
 }
 
 void CFilterProp::OnSymbolSearch() {
     UpdateData();
-    if (GlimberApp()->LookupSymbols(m_values.filter.symbol)) ShowChanged();
+    if (GlimberApp()->LookupSymbols(m_values.filter.symbol)) ShowChosen(kSymbols);
 }
 
 void CFilterProp::OnKeywordList() {
@@ -158,7 +160,7 @@ void CFilterProp::OnKeywordList() {
     if (dialog.DoModal() != IDOK) return;
     m_values.filter.keyword = dialog.Words();
     static_cast<KeywordOptions&>(m_values) = dialog.Options();
-    ShowChanged();
+    ShowChosen(kKeywords);
 }
 
 void CFilterProp::OnDefault() {

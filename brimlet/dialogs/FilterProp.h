@@ -47,7 +47,7 @@ private:
     BOOL OnApply() override;
 
     void EnableControls();
-    void ShowChanged();
+    void ShowChosen(UINT field);
     void OnDropDown(UINT id);
     void OnSymbolList();
     void OnSymbolSearch();

@@ -195,7 +195,9 @@ TEST_F(QueryDialogs, SymbolsAreTakenInCapitalsFromTheirList) {
             Type(dialog, CSymbolDlg::kEntry, "xyz");
             dialog.SendMessage(WM_COMMAND, IDOK); // without Insert
         });
+        sheet.GetDescendantWindow(Page::kSymbolList)->SetFocus();
         drive::Click(sheet, Page::kSymbolList);
+        EXPECT_TRUE(sheet.GetDescendantWindow(Page::kSymbols)->IsChild(CWnd::GetFocus())) << "Enter would open the list again";
     });
     EXPECT_EQ(Newest().Fields().Text(QueryField::Symbol), "IBM,MSFT,XYZ");
     EXPECT_THAT(GetHistory("Sample", HistoryField::Symbol), Contains("XYZ"));
