@@ -76,7 +76,7 @@ void CAlertPopup::AddAlerts(CView& list, NewsCursor& headlines) {
     });
     m_entries.resize(std::min(m_entries.size(), kMostEntries));
     Render();
-    SetTimer(kHideTimer, UINT(std::clamp(GetSettingInt(SettingId::AlertTimeout), 1, kSecondsPerDay)) * 1000, [this] { Hide(); });
+    SetTimer(kHideTimer, UINT(std::clamp(GetSettingInt(SettingId::AlertTimeout), 1, kSecondsPerDay)) * 1000, [this] { OnHideTimer(); });
 }
 
 void CAlertPopup::RemoveView(const CView& list) {
@@ -101,6 +101,15 @@ void CAlertPopup::Render() {
                           "<body><table width='100%%' cellspacing='0' cellpadding='3'>%s</table></body></html>",
                           rows));
     if (!IsWindowVisible()) ShowWindow(SW_SHOWNA);
+}
+
+// With the pointer on it, he is reading or about to click.
+void CAlertPopup::OnHideTimer() {
+    constexpr UINT kLookAgainMs = 500;
+    if (GetWindowRect().PtInRect(GetCursorPos()))
+        SetTimer(kHideTimer, kLookAgainMs, [this] { OnHideTimer(); });
+    else
+        Hide();
 }
 
 void CAlertPopup::Hide() {

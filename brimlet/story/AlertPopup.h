@@ -34,6 +34,7 @@ private:
     bool OnBeforeNavigate(const std::string& address, bool clicked) override;
     CRect PagePlace() const;
     void Render();
+    void OnHideTimer();
     void Hide();
 
     CWebView m_page{PlainPageOptions(), this};

@@ -271,8 +271,12 @@ TEST_F(Story, ThePopupKeepsItsPlaceAndGoesAfterItsTime) {
     news.SendOne({"second"});
     ASSERT_TRUE(SoonInPopup("second"));
     EXPECT_NEAR(Popup()->GetWindowRect().left, place.left, 4);
+    Popup()->MoveWindow({GetCursorPos() + CSize(-9, -9), place.Size()});
     SetSettingInt(SettingId::AlertTimeout, 1);
     news.SendOne({"third"});
+    PumpFor(2000);
+    ASSERT_TRUE(Popup()) << "it went away under the mouse";
+    Popup()->MoveWindow({GetCursorPos() + CSize(9, 9), place.Size()});
     EXPECT_TRUE(Soon([] { return !Popup(); }));
 }
 
