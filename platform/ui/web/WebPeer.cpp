@@ -236,9 +236,12 @@ void WebPeer::Preview() {
 }
 
 void WebPeer::SaveAs(const std::string& name) {
+    static std::string lastFolder; // several pages are saved side by side
     const HWND self = m_handle;
     CFileDialog dialog(FALSE, "html", SafeFileName(name.empty() ? m_title : name), OFN_OVERWRITEPROMPT, "Web Pages|*.html;*.htm||", &Wnd());
+    dialog.m_folder = lastFolder;
     if (dialog.DoModal() != IDOK || !Of(self)) return;
+    lastFolder = dialog.GetFolderPath();
     m_page->ReadHtml([path = dialog.GetPathName()](const QString& html) {
         const std::string text = "\xEF\xBB\xBF" + html.toStdString(); // the mark outweighs the page's own word on its coding
         if (!WriteWholeFile(path, text)) PostFunction([path] { AfxMessageBox(Format("The page could not be saved as %s.", path)); });

@@ -168,6 +168,11 @@ TEST_P(EitherMaker, SavesAndPrintsWhatItShows) {
     std::string text;
     ASSERT_TRUE(PumpFor(kPatience, [&] { return ReadWholeFile(saved, text); }));
     EXPECT_THAT(text, HasSubstr(">new \"one\"</div><div>rest"));
+    WhenFileDialogOpens([&](QFileDialog& dialog) {
+        EXPECT_EQ(dialog.directory(), QDir(QString::fromStdString(TestHome::Folder()))) << "where the last page went";
+        dialog.reject();
+    });
+    view->Exec(WebCommand::SaveAs, "next");
 
     CRegKey key;
     ASSERT_TRUE(key.Create(kRegUser, "Software\\Kvr") && key.SetText("Printer", "file:" + printed) == 0);
