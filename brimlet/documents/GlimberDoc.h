@@ -69,6 +69,7 @@ public:
 
     CFrameWnd* Frame() const; // null for an object that isn't shown
     void BringForward();
+    void UpdateTitle();
 
     // As an object of another program
     bool IsHeld() const { return !m_bAutoDelete; }
@@ -87,7 +88,6 @@ public:
 
 protected:
     virtual std::string MakeTitle() const = 0;
-    void UpdateTitle();
     virtual void Load(CArchive& archive) = 0;
     virtual void Store(CArchive& archive) const;
     static std::string ReadQueryTextFrom(CArchive& archive); // throws for a malformed one

@@ -79,7 +79,10 @@ std::string CHeaderDoc::MakeTitle() const {
         if (!values.keyword.empty()) title += ", " + KeywordsWithSwitches(fields);
     }
     title += Format(" - %d", Link().Count());
-    return Link().Omitted() ? title + Format(" of %d", Link().Count() + Link().Omitted()) : title;
+    if (Link().Omitted()) title += Format(" of %d", Link().Count() + Link().Omitted());
+    // A new list takes over which headlines the last one showed. Scripts read the count at the title's end.
+    const std::string marks = FirstList() && !IsEmbedded() ? FirstList()->ShownMarks() : "";
+    return marks.empty() ? title : title + ", only " + marks;
 }
 
 void CHeaderDoc::OnPropertyChanged(QueryProperty property, const CVariant& before, const CVariant& now) {

@@ -8,6 +8,7 @@ public:
     virtual bool IsAlertEnabled() const = 0;
     virtual void SetAlertEnabled(bool enabled) = 0;
     virtual int SelectHeadline(int32_t headline, bool ensureVisible) = 0; // its row, or -1
+    virtual std::string ShownMarks() const = 0;                           // "flagged and unread": all others are left out
 
 protected:
     ~HeadlineList() = default;

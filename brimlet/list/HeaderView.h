@@ -17,6 +17,7 @@ public:
     bool IsAlertEnabled() const override { return m_alertEnabled; }
     void SetAlertEnabled(bool enabled) override { m_alertEnabled = enabled; }
     int SelectHeadline(int32_t headline, bool ensureVisible) override;
+    std::string ShownMarks() const override { return m_options.ShownMarks(); }
 
     void OnInitialUpdate() override;
     void OnUpdate(CView* sender, LPARAM hint, void* object) override;

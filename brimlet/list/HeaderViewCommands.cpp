@@ -150,6 +150,7 @@ void CHeaderView::OnColumnClick(NMHDR& notice, LRESULT&) {
 
 void CHeaderView::FilterChanged() {
     m_options.SaveFilter();
+    Document().UpdateTitle();
     SelectRow(-1);
     Refresh();
     m_table.SetTopIndex(0);

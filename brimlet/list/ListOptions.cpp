@@ -44,12 +44,17 @@ void ListOptions::CycleOrder(HeadlineField field) {
         SortBy(field, sortField == field && !descending);
 }
 
-std::string ListOptions::WhyEmpty(int headlines) const {
+std::string ListOptions::ShownMarks() const {
     std::string marks = flaggedOnly ? "flagged" : "";
     if (readFilter != ReadFilter::All) {
         if (flaggedOnly) marks += " and ";
         marks += readFilter == ReadFilter::Read ? "read" : "unread";
     }
+    return marks;
+}
+
+std::string ListOptions::WhyEmpty(int headlines) const {
+    const std::string marks = ShownMarks();
     if (marks.empty()) return "";
     return headlines == 1 ? Format("The only headline is not %s.", marks) : Format("None of the %d headlines is %s.", headlines, marks);
 }

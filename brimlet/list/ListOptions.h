@@ -17,6 +17,7 @@ struct ListOptions {
     bool IsSortedBy(HeadlineField field) const { return sorted && sortField == field; }
 
     std::string Selection(int32_t queryNumber) const; // "4==17 AND 2==0;5 -10"
+    std::string ShownMarks() const;                   // "flagged and unread", or empty for all headlines
     std::string WhyEmpty(int headlines) const;        // told when none of a query's headlines passes
 
     bool flaggedOnly = false;

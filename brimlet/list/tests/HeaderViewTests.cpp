@@ -198,6 +198,11 @@ TEST_F(HeaderView, MarksAndTheDisplayFilters) {
         EXPECT_THAT(list.Selected(), IsEmpty());
     }
     EXPECT_EQ(drive::Update(ID_DISPLAY_ALL), "enabled checked");
+
+    GiveCommand(ID_DISPLAY_UNREAD);
+    EXPECT_TRUE(OpenList("!sym='XYZ'")->GetTitle().ends_with(", only unread")) << "a new list leaves the read ones out too";
+    GiveCommand(ID_DISPLAY_ALL);
+    EXPECT_TRUE(app->Documents().AllDocuments().back()->GetTitle().ends_with(" - 4"));
 }
 
 TEST_F(HeaderView, TheOrderCyclesKeepsTheSelectionAndComesBack) {
