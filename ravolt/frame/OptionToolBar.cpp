@@ -114,7 +114,8 @@ BOOL COptionToolBar::PreTranslateMessage(MSG& message) {
         return TRUE;
     }
     const bool moves = message.message == WM_KEYDOWN && (message.wParam == VK_TAB || message.wParam == VK_ESCAPE);
-    if (!moves || (*focus)->GetDroppedState()) return CFlatToolBar::PreTranslateMessage(message);
+    const bool closesList = message.wParam == VK_ESCAPE && (*focus)->GetDroppedState();
+    if (!moves || closesList) return CFlatToolBar::PreTranslateMessage(message);
 
     const auto next = focus - boxes.begin() + (IsKeyPressed(VK_SHIFT) ? -1 : 1);
     if (message.wParam == VK_TAB && next >= 0 && next < std::ssize(boxes))
