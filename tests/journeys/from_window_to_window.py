@@ -23,6 +23,18 @@ with Desk() as desk:
     desk.sees("*IBM,5 --*")
     go_to("Watch List")
     adds_alert_on("MSFT")
+
+    # A hurried click on a dialog's cross isn't for the row below it.
+    desk.press("ctrl+shift+a")
+    desk.gets_keys("Alerts*")
+    row = desk.sees("BUSY", inside="Watch List")
+    alerts = desk.sees("Alerts", kind="Dialog")
+    title, right = alerts.top - 12, alerts.left + alerts.width - 11
+    desk.drag((alerts.left + 60, title), (alerts.left + 60 + row.left + 90 - right, row.middle[1]))
+    desk.click((row.left + 90, row.middle[1]), times=2)
+    desk.sees_no("Alerts", kind="Dialog")
+    adds_alert_on("MSFT")
+
     desk.type("XYZ\n")  # until he types another one there
     desk.sees("*XYZ,5 --*")
     adds_alert_on("XYZ")

@@ -58,6 +58,8 @@ std::vector<QPointer<QWidget>> s_closedMenus; // until no button is held
 CPoint s_pressPlace;
 ulong s_pressStamp = 0;
 bool s_isClickRepeated = false;
+CPoint s_crossPlace; // where the desktop's cross has closed a window, and when
+uint64_t s_crossTime = 0;
 uint32_t s_presses = 0, s_wheels = 0, s_menus = 0;
 HWND s_wheeled = 0;
 
@@ -313,6 +315,11 @@ bool InputFilter::IsPressTooMany(const QObject& object, const QEvent& event) {
     const bool isPress = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
     if (!isPress || !object.isWindowType() || IsMenuOpen() || s_capture) return false;
     const auto& press = static_cast<const QMouseEvent&>(event);
+    const bool isOnCross = ToPoint(press.globalPos()).IsNear(s_crossPlace, {10, 10});
+    if (isOnCross && TickCount64() - s_crossTime <= uint64_t(QGuiApplication::styleHints()->mouseDoubleClickInterval())) {
+        s_crossTime = TickCount64();
+        return true;
+    }
     const QWidget* window = QWidget::find(static_cast<const QWindow&>(object).winId());
     if (!window) return false;
     const QWidget* child = window->childAt(window->mapFromGlobal(press.globalPos()));
@@ -847,6 +854,11 @@ void GiveKeys(QWidget& window) {
 QWidget* NextWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : WindowWithKeys(); }
 
 void NoteOpened(QWidget& dialog) { s_opened = &dialog; }
+
+void NoteCross() {
+    s_crossPlace = GetCursorPos();
+    s_crossTime = TickCount64();
+}
 
 void KeepKeys() {
     if (QWidget* window = WindowWithKeys(); window && IsKde()) ActivateOnKde(*window);

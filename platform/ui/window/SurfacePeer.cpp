@@ -2,6 +2,7 @@
 
 #include "platform/qt.h"
 #include "platform/ui/include/DC.h"
+#include "platform/ui/window/Input.h"
 #include "platform/ui/window/LayerMessages.h"
 #include "platform/ui/window/NonClient.h"
 #include "platform/ui/window/PaintCycle.h"
@@ -361,5 +362,6 @@ void SurfaceWidget::paintEvent(QPaintEvent* event) {
 
 void SurfaceWidget::closeEvent(QCloseEvent* event) {
     event->ignore(); // the window decides
+    if (event->spontaneous()) NoteCross();
     if (m_peer && !m_peer->IsBlocked()) m_peer->Send(WM_SYSCOMMAND, SC_CLOSE, 0);
 }
