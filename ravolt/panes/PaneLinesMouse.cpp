@@ -123,15 +123,17 @@ bool PaneLines::OnLButtonDown(UINT flags, CPoint point) {
     }
     const bool wasTyping = s_working && s_working->m_typedNote;
     AbandonNewLine();
-    if (wasTyping && AllCharts().m_nTool == ID_TOOL_POINTER) return true; // with the note's tool in hand it begins the next one
+    if (wasTyping) return true; // whoever clicks beside a note only leaves it, and may type a symbol next
     if (flags & MK_CONTROL) return false;
-    if (AllCharts().m_nTool != ID_TOOL_POINTER) {
-        if (inside) StartLine(point);
-        return inside;
-    }
+    const UINT tool = AllCharts().m_nTool;
     CLine* line = HitTestLines(point);
-    if (line) PressLine(*line, point);
-    return line;
+    if (line && (tool == ID_TOOL_POINTER || (tool == ID_TOOL_NOTE && line->GetNote()))) {
+        PressLine(*line, point);
+        return true;
+    }
+    if (tool == ID_TOOL_POINTER || !inside) return false;
+    StartLine(point);
+    return true;
 }
 
 // The first click only selects.

@@ -52,6 +52,9 @@ with Desk() as desk:
         desk.click((chart.left + left, chart.top + 200))
         desk.type(text)
         desk.sees(text, kind="Edit", inside="*MSFT,D --*")
+        if left == 200:
+            desk.click((chart.left + 600, chart.top + 300))  # only ends it
+            desk.sees_no(kind="Edit", inside="*MSFT,D --*")
     desk.click((chart.left + 300, chart.top - 14))  # a title, which leaves the keys to the note
     desk.type("MSFT\n")
     desk.sees_no(kind="Edit", inside="*MSFT,D --*")
