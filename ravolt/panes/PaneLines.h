@@ -59,7 +59,7 @@ public:
     CLine* HitTestLines(CPoint point); // the selected one, else the nearest; it becomes the hit line
     CLine* GetHitLine() const;         // null when it has gone since
     CLine* GetSelectedLine() const { return m_pSelLine; }
-    void SelectHitLine();
+    void SelectHitLine() { SelectLine(GetHitLine()); }
     std::optional<CPoint> HitSelectedLine(); // as by a click; where it can be seen
     void ReleaseSelectedLine();
     bool DeleteSelectedLine();
@@ -86,6 +86,7 @@ private:
     void CatchUp(const ChartAxes& axes);
     CRect ColumnOf(const CLine& vertical, const CDataPane& other);
 
+    void SelectLine(CLine* line);
     void PressLine(CLine& line, CPoint point);
     void StartLine(CPoint point);
     void AskForNote(std::unique_ptr<CLine> note);

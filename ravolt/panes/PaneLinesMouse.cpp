@@ -41,9 +41,9 @@ CLine* PaneLines::HitTestLines(CPoint point) {
     return nearest;
 }
 
-void PaneLines::SelectHitLine() {
+void PaneLines::SelectLine(CLine* line) {
     ReleaseSelectedLine();
-    m_pSelLine = GetHitLine();
+    m_pSelLine = line;
     if (m_pSelLine) Change(*m_pSelLine, [this] { m_pSelLine->Select(true); });
 }
 
@@ -104,11 +104,7 @@ bool PaneLines::OnKey(UINT key) {
     Change(*line, [&] { taken = line->OnArrowKey(*m_axes, key); });
     if (!taken) return false;
     Frame().MarkWorkspaceDirty();
-    if (isCarried) {
-        KeepNewLine();
-        m_hitLine = s_drawnLine;
-        SelectHitLine();
-    }
+    if (isCarried) KeepNewLine();
     return true;
 }
 
@@ -242,12 +238,14 @@ void PaneLines::OnButton(UINT flags, CPoint point, bool released) {
 
 void PaneLines::FinishDrag() {
     if (m_drag->HasChanged()) Frame().MarkWorkspaceDirty();
+    const bool isClone = m_drag->GetKind() == LineDrag::kCarrying;
     EndDrag();
     if (!m_pNewLine) return;
     m_pNewLine->SetState(CLine::kPlain);
-    const CLine* line = AddLine(std::move(m_pNewLine));
+    CLine* line = AddLine(std::move(m_pNewLine));
     s_drawnLine = line ? line->Id() : 0;
     s_drawnTo = m_pane.GetView().PaneUnderMouse();
+    if (isClone) SelectLine(line); // the arrow keys go on with it
 }
 
 void PaneLines::EndDrag() {

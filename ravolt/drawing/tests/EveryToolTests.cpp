@@ -165,6 +165,7 @@ TEST_P(EveryTool, IsDraggedByItsPointsAndAsAWhole) {
     Click(spot + CSize{40, 0});
     ASSERT_EQ(Count(), 2u);
     ExpectAt(Line(1), 0, first + CSize{0, -20});
+    EXPECT_EQ(Lines().GetSelectedLine(), &Line(1));
     for (const UINT message : {WM_KEYDOWN, WM_KEYUP}) view->SendMessage(message, VK_DELETE); // means the copy
     ASSERT_EQ(Count(), 1u);
     ExpectAt(line, 0, first + CSize{-40, -20});
