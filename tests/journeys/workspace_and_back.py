@@ -5,6 +5,13 @@ from desk import Desk
 CHART = "*BUSY,5 --*"
 
 with Desk() as desk:
+    # The first workspace has no file before it is saved, and opens by its name all the same.
+    desk.menu("File", "New", "Workspace")
+    desk.until(lambda: not desk.windows(), "an empty workspace")
+    desk.menu("File", "Open Workspace...")
+    desk.type("welcome to ravolt plus 6.0\n")
+    desk.sees("Ravolt *'Welcome To Ravolt Plus 6.0'*")
+
     desk.click("*XYZ,5 --*")
     desk.type("BUSY,5\n")
     desk.menu("Window", "Tile Vertically")

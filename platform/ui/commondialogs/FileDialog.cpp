@@ -163,7 +163,10 @@ struct FileDialogWindow : QFileDialog {
     // The file that this name means, with its own capitals: the programs find it whatever is typed. Empty when there is none.
     QString Existing(const QString& name) const {
         const QString path = QString::fromStdString(NativePath(FromQt(directory().filePath(name))));
-        return QFileInfo(path).isFile() ? path : QString();
+        return QFileInfo(path).isFile() || IsUnsaved(path) ? path : QString();
+    }
+    bool IsUnsaved(const QString& path) const {
+        return !m_dialog.m_unsaved.empty() && CompareNoCase(FromQt(path), m_dialog.m_unsaved) == 0;
     }
     void Rename(QAbstractItemModel& files, const QModelIndex& file, const QString& typed) {
         const QString old = file.data(QFileSystemModel::FileNameRole).toString(),
@@ -222,6 +225,7 @@ struct FileDialogWindow : QFileDialog {
         }
         if (panel.m_hWnd && !panel.Exchange(true)) return;
         if (m_dialog.OnFileNameOK() || !MayReplace()) return;
+        if (IsUnsaved(ToQt(m_dialog.m_path))) return QDialog::accept(); // the toolkit would miss its file
         QFileDialog::accept();
     }
 
