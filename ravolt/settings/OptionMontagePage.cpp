@@ -47,6 +47,12 @@ BOOL CMainPropertyPage_OptionMontage::PreTranslateMessage(MSG& message) {
     return (message.message == WM_KEYDOWN && message.wParam == VK_RETURN) || PreferencePage::PreTranslateMessage(message);
 }
 
+// So no button may look as if that key pressed it.
+void CMainPropertyPage_OptionMontage::OnShowWindow(BOOL show, UINT status) {
+    GetSheet()->SetDefID(show ? 0 : IDOK);
+    PreferencePage::OnShowWindow(show, status);
+}
+
 BOOL CMainPropertyPage_OptionMontage::OnInitDialog() {
     PreferencePage::OnInitDialog();
     StartPolling();

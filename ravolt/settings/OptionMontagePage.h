@@ -11,6 +11,7 @@ public:
 
 protected:
     BOOL OnInitDialog() override;
+    void OnShowWindow(BOOL show, UINT status) override;
     void OnDestroy() override;
     BOOL OnKillActive() override; // refuses a symbol whose price is no rate, such as "IRX" for "$IRX"
 
