@@ -1,4 +1,5 @@
 // Selecting, placing, dragging and typing. A drawing that is dragged or typed in stays in its group, so nothing can lose it.
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "ravolt/base/DynaEditCtrl.h"
 #include "ravolt/base/FrameCalls.h"
@@ -12,6 +13,7 @@
 constexpr UINT kNoteField = 500;
 static uint64_t s_drawnLine = 0;             // the id of what the mouse has done last; 0 once it has done something else
 static const CDataPane* s_drawnTo = nullptr; // where that ended, perhaps in the next pane
+static uint32_t s_leavingPress = 0;          // the press of the mouse that has taken the keys from a note
 
 // ---- Selecting
 
@@ -128,7 +130,7 @@ bool PaneLines::OnLButtonDown(UINT flags, CPoint point) {
         return true;
     }
     if (tool == ID_TOOL_POINTER || !inside) return false;
-    StartLine(point);
+    if (!s_leavingPress || s_leavingPress != PressCount()) StartLine(point); // else he has come from a note in another chart
     return true;
 }
 
@@ -308,6 +310,7 @@ void PaneLines::FinishTextEdit() {
     CLine* note = std::exchange(m_typedNote, nullptr);
     if (!note) return;
     s_working = nullptr;
+    if (IsKeyPressed(VK_LBUTTON)) s_leavingPress = PressCount();
     const std::string text = m_pEdit->GetWindowText();
     if (CWnd* window = m_pane.GetView().GetWnd(); window && CWnd::GetFocus() == m_pEdit.get()) window->SetFocus();
     m_pEdit->DestroyWindow();

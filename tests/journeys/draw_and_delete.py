@@ -143,3 +143,12 @@ with Desk() as desk:
     desk.sees_no("Remove*Study", kind="item")
     desk.press("Delete")
     desk.sees_no("RSI*", inside="*MSFT,D --*")
+
+    # From a note into another chart: the click only leads there, for the next symbol.
+    desk.menu("File", "New", "Bar Chart")
+    desk.menu("Window", "Tile Vertically")
+    desk.menu("Draw", "Notes", "Add Note")
+    for other, text in zip(desk.find(kind="EChartView"), ("watch", "IBM,D\n")):
+        desk.click((other.left + 100, other.top + 90))
+        desk.type(text)
+    desk.sees("*IBM,D --*")
