@@ -24,7 +24,11 @@ with Desk() as desk:
     go_to("Watch List")
     adds_alert_on("MSFT")
 
-    # A hurried click on a dialog's cross isn't for the row below it.
+    # A hurried click on a menu's item isn't for the toolbar below it, nor one on a dialog's cross for the row there.
+    desk.click(desk.sees("Alerts", kind="item"))
+    desk.click(desk.sees("Add Alert", kind="item"), times=2)
+    desk.gets_keys("Untriggered Alert on *MSFT")
+    desk.press("Escape")
     desk.press("ctrl+shift+a")
     desk.gets_keys("Alerts*")
     row = desk.sees("BUSY", inside="Watch List")

@@ -8,6 +8,7 @@
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/style/Style.h"
+#include "platform/ui/window/Input.h"
 
 #include <QApplication>
 #include <QMouseEvent>
@@ -79,7 +80,9 @@ public:
         return ListPeer::Measure(index);
     }
     void Chosen(int index) override {
-        if (!Items().IsHeading(index)) m_combo.Close(index);
+        if (Items().IsHeading(index)) return;
+        NoteGone();
+        m_combo.Close(index);
     }
     ComboPeer& Combo() const { return m_combo; }
 

@@ -58,8 +58,8 @@ std::vector<QPointer<QWidget>> s_closedMenus; // until no button is held
 CPoint s_pressPlace;
 ulong s_pressStamp = 0;
 bool s_isClickRepeated = false;
-CPoint s_crossPlace; // where the desktop's cross has closed a window, and when
-uint64_t s_crossTime = 0;
+CPoint s_gonePlace; // where the last click has closed a menu, or a window by the desktop's cross
+uint64_t s_goneTime = 0;
 uint32_t s_presses = 0, s_wheels = 0, s_menus = 0;
 HWND s_wheeled = 0;
 
@@ -173,6 +173,7 @@ public:
         if (OvertakesPress(*object, *event) || IsSlip(*object, *event)) return true;
         if (IsActivity(event->type())) NoteActivity();
         if (IsPress(event->type())) NotePress();
+        if (event->type() == QEvent::MouseButtonRelease && qobject_cast<const QMenu*>(object)) NoteGone(); // if it was on an item
         if (IsPressTooMany(*object, *event)) return true;
         if (event->type() == QEvent::MouseMove) {
             if (!IsMouseMoving()) s_moveBegan = TickCount64();
@@ -315,13 +316,14 @@ bool InputFilter::IsPressTooMany(const QObject& object, const QEvent& event) {
     const bool isPress = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
     if (!isPress || !object.isWindowType() || IsMenuOpen() || s_capture) return false;
     const auto& press = static_cast<const QMouseEvent&>(event);
-    const bool isOnCross = ToPoint(press.globalPos()).IsNear(s_crossPlace, {10, 10});
-    if (isOnCross && TickCount64() - s_crossTime <= uint64_t(QGuiApplication::styleHints()->mouseDoubleClickInterval())) {
-        s_crossTime = TickCount64();
-        return true;
-    }
     const QWidget* window = QWidget::find(static_cast<const QWindow&>(object).winId());
     if (!window) return false;
+    const bool isWhereItWas = ToPoint(press.globalPos()).IsNear(s_gonePlace, {10, 10});
+    if (isWhereItWas && TickCount64() - s_goneTime <= uint64_t(QGuiApplication::styleHints()->mouseDoubleClickInterval())) {
+        s_goneTime = TickCount64();
+        if (s_opened && s_opened->isVisible() && s_opened != window) GiveKeysBackTo(*s_opened); // by what was clicked
+        return true;
+    }
     const QWidget* child = window->childAt(window->mapFromGlobal(press.globalPos()));
     const WindowPeer* peer = WindowPeer::Of(child ? child : window);
     while (peer && peer->clicksPassThrough) peer = peer->parent;
@@ -855,9 +857,9 @@ QWidget* NextWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : WindowWi
 
 void NoteOpened(QWidget& dialog) { s_opened = &dialog; }
 
-void NoteCross() {
-    s_crossPlace = GetCursorPos();
-    s_crossTime = TickCount64();
+void NoteGone() {
+    s_gonePlace = GetCursorPos();
+    s_goneTime = TickCount64();
 }
 
 void KeepKeys() {

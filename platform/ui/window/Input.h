@@ -31,7 +31,7 @@ QWidget* WindowWithKeys(); // on the desktop, or the one that they are on their 
 void GiveKeys(QWidget& window);
 QWidget* NextWithKeys(); // or the one that has just been given them: a second question often follows the first before they are there
 void NoteOpened(QWidget& dialog); // which takes the keys; a further quick click doesn't mean the window below
-void NoteCross();                 // the desktop closes a window; a further quick click doesn't mean what lies below its cross
+void NoteGone();                  // what was clicked: a further quick click means nothing that lies below
 void KeepKeys();                  // there, though one that leaves them has closed: behind a click on that, KDE gives them to its owner
 
 // A dialog or menu opens: whoever holds the mouse loses it.

@@ -362,6 +362,6 @@ void SurfaceWidget::paintEvent(QPaintEvent* event) {
 
 void SurfaceWidget::closeEvent(QCloseEvent* event) {
     event->ignore(); // the window decides
-    if (event->spontaneous()) NoteCross();
+    if (event->spontaneous()) NoteGone();
     if (m_peer && !m_peer->IsBlocked()) m_peer->Send(WM_SYSCOMMAND, SC_CLOSE, 0);
 }
