@@ -1,6 +1,7 @@
 #include "ravolt/alerts/AlarmCommands.h"
 
 #include "ECommon/Globals.h"
+#include "platform/core/include/File.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -180,7 +181,10 @@ static void Open(AlarmId id, int32_t actions, bool isAsked) {
     const CAlarm* alarm = AlarmManager() ? AlarmManager()->Find(id) : nullptr;
     if (!alarm) return;
     const auto go = [workspace = alarm->m_strWorkspace, symbol = AlarmManager()->SymbolOf(id)->m_strExpr](int32_t where) {
-        if ((where & kOpenAlertWorkspace) && !workspace.empty()) Frame().OpenWorkspace(workspace);
+        if ((where & kOpenAlertWorkspace) && !workspace.empty()) {
+            Frame().OpenWorkspace(workspace);
+            if (FileExists(workspace) && CompareNoCase(Frame().GetWorkspacePath(), workspace) != 0) return; // he stays in his own
+        }
         if (where & kOpenAlertSymbol) Frame().ShowExpressionInToolbar(symbol, {.apply = true});
     };
     go(actions);

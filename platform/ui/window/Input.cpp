@@ -173,7 +173,7 @@ public:
         if (OvertakesPress(*object, *event) || IsSlip(*object, *event)) return true;
         if (IsActivity(event->type())) NoteActivity();
         if (IsPress(event->type())) NotePress();
-        if (event->type() == QEvent::MouseButtonRelease && qobject_cast<const QMenu*>(object)) NoteGone(); // if it was on an item
+        if (event->type() == QEvent::MouseButtonRelease && IsMenuOpen()) NoteGone(); // if it was on an item, or a calendar's day
         if (IsPressTooMany(*object, *event)) return true;
         if (event->type() == QEvent::MouseMove) {
             if (!IsMouseMoving()) s_moveBegan = TickCount64();
