@@ -40,7 +40,8 @@ int CVScalePane::YFromValue(double value) const {
 double CVScalePane::ValueFromY(int row) const {
     const double value = ExactValue(row);
     const double step = PriceTypeFactor(m_scale.pricetype == kPrice256ths ? uint8_t(5) : m_scale.pricetype);
-    return step * std::floor(value / step + 1e-8);
+    const double below = std::floor(value / step + 1e-8), above = step * (below + 1);
+    return YFromValue(above) == row ? above : step * below; // who points at a price's line means that price
 }
 
 uint8_t CVScalePane::NotationOf(uint8_t type) const {

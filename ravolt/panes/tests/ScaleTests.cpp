@@ -110,6 +110,9 @@ TEST(PriceScale, TurnsRowsIntoValuesAndBack) {
         EXPECT_GT(scale.YFromValue(0), 2000); // far below, and no number beyond the range of pixels
         EXPECT_LT(scale.YFromValue(1e300), log ? -2000 : -1000000);
         EXPECT_EQ(PriceToUnits(scale.ValueFromY(scale.YFromValue(50)), 12) * 0.01, scale.ValueFromY(scale.YFromValue(50)));
+        const double pixel = scale.ExactValue(100) - scale.ExactValue(101);
+        for (int cents = int(100 * info.dMin) + 1; pixel < 0.01 && cents < 100 * info.dMax; ++cents)
+            EXPECT_EQ(PriceToUnits(scale.ValueFromY(scale.YFromValue(0.01 * cents)), 12), cents);
     }
 }
 
