@@ -314,9 +314,13 @@ void CDlgAlarmManual::BringForward() {
 
 void CDlgAlarmManual::GoToAnswer() { GotoDlgCtrl(GetDlgItem(GetDefID())); }
 
-// Who has clicked something else meanwhile goes on writing there, and Enter doesn't repeat a button.
+// Who has clicked something else meanwhile goes on writing there, and Enter doesn't repeat a button. A target that he hasn't touched is
+// chosen again, as another one is to take its place.
 void CDlgAlarmManual::ReturnToBox() {
-    if (m_lastBox && (m_mode != kTriggered || HasEdits()))
+    const std::string target = GetDlgItemText(kTarget);
+    if (m_lastBox == kTarget && (target == m_proposed || target == m_atOpening.target) && m_mode != kTriggered)
+        GotoDlgCtrl(GetDlgItem(kTarget));
+    else if (m_lastBox && (m_mode != kTriggered || HasEdits()))
         GetDlgItem(m_lastBox)->SetFocus();
     else
         GoToAnswer();

@@ -10,6 +10,15 @@ with Desk() as desk:
     desk.sees("250", inside="Position")
     desk.press("Escape")
 
+    # A proposed target stays marked while he looks at the rest of its dialog.
+    stock = desk.sees("XYZ", inside="Watch List")
+    price = min((text for text in desk.find(inside="Watch List") if text.top == stock.top and text.left > stock.left), key=lambda text: text.left)
+    desk.click(price, times=2)
+    desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+    desk.click(">> More")
+    desk.type("468\n")
+    desk.sees_no("Untriggered Alert*")
+
     desk.click("*XYZ,5 --*")
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
@@ -18,6 +27,7 @@ with Desk() as desk:
     desk.type("467\n")
     desk.sees_no("Untriggered Alert*")
     desk.press("ctrl+shift+a")
+    desk.sees("Last >= 468.00*", inside="Alerts*")
     desk.click("Bid * 467.00*", inside="Alerts*")
     desk.press("ctrl+p")
     desk.gets_keys("Print")
