@@ -74,7 +74,7 @@ void ChartMouse::TrackMouse() {
     }
     for (auto& pane : m_view.m_arrPanes)
         if ((!m_view.m_bCursorLocked && pane->HandleMouseMove(flags, point)) || pane->GetVScale()->HandleMouseMove(flags, point)) return;
-    if (m_separators.At(point)) SetCursor(LoadStandardCursor(IDC_SIZENS));
+    if (SeparatorAt(point, flags & MK_CONTROL)) SetCursor(LoadStandardCursor(IDC_SIZENS));
 }
 
 void ChartMouse::OnMouseLeave() {
@@ -89,15 +89,21 @@ void ChartMouse::OnMouseLeave() {
 bool ChartMouse::ShowPointer() {
     CPoint point = GetCursorPos();
     m_view.ScreenToClient(point);
-    if (m_view.PaneAt(point) >= 0) {
+    if (SeparatorAt(point, IsKeyPressed(VK_CONTROL))) {
+        SetCursor(LoadStandardCursor(IDC_SIZENS));
+    } else if (m_view.PaneAt(point) >= 0) {
         constexpr int kPeriod = 100; // ms
         SetToolCursor();
         if (IsKeyPressed(VK_CONTROL)) m_pointerTimer.Start(kPeriod);
-    } else if (m_separators.At(point))
-        SetCursor(LoadStandardCursor(IDC_SIZENS));
-    else
+    } else {
         return false;
+    }
     return true;
+}
+
+// Who draws or picks bars means the pane up to its edge.
+int ChartMouse::SeparatorAt(CPoint point, bool picksBars) const {
+    return (picksBars || CurrentTool()) && m_view.PaneAt(point) >= 0 ? 0 : m_separators.At(point);
 }
 
 // Ctrl has a pointer of its own, and another window may get its release.
@@ -115,6 +121,10 @@ void ChartMouse::OnLButtonDown(UINT flags, CPoint point) {
     m_pressedWith = flags & (MK_SHIFT | MK_CONTROL);
     if (m_view.m_lines.Offer(point, [&](PaneLines& lines) { return lines.OnLButtonDown(flags, point); })) return SetToolCursor();
     if (m_view.m_pHScale && m_view.m_pHScale->HandleLButtonDown(flags, point)) return;
+    if (const int below = SeparatorAt(point, flags & MK_CONTROL)) {
+        m_view.m_nActivePane = below;
+        return m_separators.BeginDrag(below, point);
+    }
     for (int i = 0; i < int(m_view.m_arrPanes.size()); ++i) {
         CDataPane& pane = *m_view.GetPane(i);
         if (pane.HandleLButtonDown(flags, point)) {
@@ -124,10 +134,6 @@ void ChartMouse::OnLButtonDown(UINT flags, CPoint point) {
             return;
         }
         if (pane.GetVScale()->HandleLButtonDown(flags, point)) return;
-    }
-    if (const int below = m_separators.At(point)) {
-        m_view.m_nActivePane = below;
-        m_separators.BeginDrag(below, point);
     }
 }
 

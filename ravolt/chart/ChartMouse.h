@@ -24,6 +24,7 @@ public:
     const PaneSeparators& Separators() const { return m_separators; }
 
 private:
+    int SeparatorAt(CPoint point, bool picksBars) const; // the pane below it, 0: none
     void FlushMouseMove();
     void TrackMouse();
     bool ExchangePanes(UINT flags, CPoint point);

@@ -9,8 +9,10 @@
 #include <utility>
 
 int PaneSeparators::At(CPoint point) const {
+    constexpr int kBeside = 3; // a pull that misses the bar would move a whole pane
     for (size_t i = 1; i < m_view.m_arrPanes.size(); ++i)
-        if (const int top = m_view.m_arrPanes[i]->GetRect().top; point.y >= top - kHeight && point.y < top) return int(i);
+        if (const int top = m_view.m_arrPanes[i]->GetRect().top; point.y >= top - kHeight - kBeside && point.y < top + kBeside)
+            return int(i);
     return 0;
 }
 
@@ -32,9 +34,12 @@ void PaneSeparators::Draw(CDC& dc) const {
 
 CRect PaneSeparators::DraggedBar() const { return {0, m_y - kHeight / 2, m_view.GetClientRect().right, m_y + kHeight / 2}; }
 
+int PaneSeparators::MiddleOf(int pane) const { return m_view.GetPane(pane)->GetRect().top - kHeight / 2; }
+
 void PaneSeparators::BeginDrag(int pane, CPoint point) {
     m_pane = pane;
-    m_y = point.y;
+    m_y = MiddleOf(pane);
+    m_grip = point.y - m_y;
     SetCursor(LoadStandardCursor(IDC_SIZENS));
     m_view.SetCapture();
     m_view.InvalidateArea(DraggedBar());
@@ -43,10 +48,11 @@ void PaneSeparators::BeginDrag(int pane, CPoint point) {
 void PaneSeparators::Drag(CPoint point) {
     if (m_view.GetCapture() != &m_view) return EndDrag();
     const CDataPane *above = m_view.GetPane(m_pane - 1), *below = m_view.GetPane(m_pane);
-    if (!above || !below || point.y == m_y) return;
-    if (point.y <= above->GetRect().top + kHeight || point.y >= below->GetRect().bottom - kHeight) return;
+    const int y = point.y - m_grip;
+    if (!above || !below || y == m_y) return;
+    if (y <= above->GetRect().top + kHeight || y >= below->GetRect().bottom - kHeight) return;
     m_view.InvalidateArea(DraggedBar());
-    m_y = point.y;
+    m_y = y;
     m_view.InvalidateArea(DraggedBar());
 }
 
@@ -55,7 +61,7 @@ void PaneSeparators::EndDrag() {
     m_view.InvalidateArea(DraggedBar());
     const int pane = std::exchange(m_pane, 0);
     CDataPane *above = m_view.GetPane(pane - 1), *below = m_view.GetPane(pane);
-    if (!above || !below) return;
+    if (!above || !below || m_y == MiddleOf(pane)) return;
     const int height = above->GetRect().Height() + below->GetRect().Height();
     const int share = above->GetHeightPercent() + below->GetHeightPercent();
     if (height <= 0) return;

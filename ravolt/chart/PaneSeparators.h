@@ -10,7 +10,7 @@ public:
 
     explicit PaneSeparators(EChartView& view) : m_view(view) {}
 
-    int At(CPoint point) const; // the pane below it, 0: none
+    int At(CPoint point) const; // the pane below it, 0: none; also from a little beside it
     void Draw(CDC& dc) const;
 
     void BeginDrag(int pane, CPoint point);
@@ -20,8 +20,10 @@ public:
 
 private:
     CRect DraggedBar() const;
+    int MiddleOf(int pane) const; // of the bar above it
 
     EChartView& m_view;
     int m_pane = 0; // below the dragged one
     int m_y = 0;    // where that is now
+    int m_grip = 0; // how far below its middle the mouse has taken it
 };

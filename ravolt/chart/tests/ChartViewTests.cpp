@@ -125,6 +125,18 @@ TEST(ChartWindow, SeparatorsAndPanesCanBeDragged) {
     EXPECT_NEAR(chart.Shares()[1], 13, 1);
     EXPECT_EQ(chart.Shares()[1] + chart.Shares()[2], 50);
 
+    // Taken a little beside it, it is still what is pulled, and a click alone leaves it where it is.
+    const CDataPane* upper = chart->GetPane(1);
+    for (const int beside : {-5, 4}) {
+        const Shares before = chart.Shares();
+        const CPoint from{100, chart->GetPane(2)->GetRect().top - 2 + beside};
+        drag(from, from);
+        EXPECT_EQ(chart.Shares(), before);
+        drag(from, from + CPoint{0, all / 6});
+        EXPECT_NEAR(chart.Shares()[1], before[1] + 8, 1) << beside;
+        EXPECT_EQ(chart->GetPane(1), upper) << beside;
+    }
+
     const CDataPane *second = chart->GetPane(1), *third = chart->GetPane(2);
     drag(second->GetRect().CenterPoint(), third->GetRect().CenterPoint());
     EXPECT_EQ(chart->GetPane(1), third);
