@@ -18,9 +18,10 @@ void ExportBars(benchmark::State& state) {
     records.Add(ScriptedRecords::Bars(kBars));
     const auto set = records.MakeSet();
     set->Init(kBars, 0);
-    if (CountExportedRecords(*set, false) != kBars) state.SkipWithError("bars are missing");
+    const ExportOptions options{.format = 1, .totalBars = kBars};
+    if (CountExportedRecords(*set, false, options) != kBars) state.SkipWithError("bars are missing");
     for (auto _ : state)
-        if (!WriteRecordTable(*set, false, {.format = 1}).Save(TempFolder() + "bars.csv")) state.SkipWithError("not written");
+        if (!WriteRecordTable(*set, false, options).Save(TempFolder() + "bars.csv")) state.SkipWithError("not written");
 }
 
 void ExportBarsTwin(benchmark::State& state) {

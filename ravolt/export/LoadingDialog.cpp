@@ -2,6 +2,7 @@
 
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
+#include "client/include/RecordSpan.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Edit.h"
@@ -58,7 +59,8 @@ void CDlgExportDataTRecContinuation::Ask() {
 }
 
 void CDlgExportDataTRecContinuation::RequestNextChunk() {
-    m_requested += std::min(m_options.chunkBars, m_options.totalBars - m_requested);
+    const int32_t upTo = m_requested < m_options.totalBars ? m_options.totalBars : INT32_MAX;
+    m_requested += std::min(m_options.chunkBars, upTo - m_requested);
     m_set->EnterRead();
     m_set->SetNRecs(m_requested, true);
     m_set->LeaveRead();
@@ -73,15 +75,28 @@ void CDlgExportDataTRecContinuation::PlaceEnd() {
 void CDlgExportDataTRecContinuation::Cycle() {
     if (m_set->IsRequestPending()) return;
     if (!std::exchange(m_isPlaced, true)) return PlaceEnd();
-    if (m_requested == m_options.totalBars) return Finish();
+    if (m_requested < m_options.totalBars) {
+        RequestNextChunk();
+        return Tell(Format("%d of %d bars", m_requested, m_options.totalBars));
+    }
+    const int missing = m_options.totalBars - CountExportedRecords(*m_set, m_ticks, m_options);
+    if (missing == 0 || !MayFindMore()) return Finish();
     RequestNextChunk();
-    Tell(Format("%d of %d bars", m_requested, m_options.totalBars));
+    Tell(Format("%d more, as some had no trade", missing));
+}
+
+// A window has a record for each span of the session, whether anything was traded in it or not.
+bool CDlgExportDataTRecContinuation::MayFindMore() {
+    int32_t first = 0, last = 0;
+    const auto loaded = LoadedRecords(*m_set);
+    if (!loaded || !m_set->GetRecRange(&first, &last)) return false;
+    return first >= loaded->first || std::exchange(m_oldest, loaded->first) != loaded->first;
 }
 
 void CDlgExportDataTRecContinuation::Finish() {
     KillTimer(kCycleTimer);
     if (!m_write()) return EndDialog(IDCANCEL);
-    Tell(Format("Bars received: %d. Done", CountExportedRecords(*m_set, m_ticks)));
+    Tell(Format("Bars received: %d. Done", CountExportedRecords(*m_set, m_ticks, m_options)));
     GetDlgItem(kDone)->EnableWindow();
     SetDefID(kDone);
     GotoDlgCtrl(GetDlgItem(kDone));

@@ -21,6 +21,7 @@ protected:
 private:
     void Ask();
     void RequestNextChunk();
+    bool MayFindMore();
     void PlaceEnd();
     void Cycle();
     void Finish();
@@ -33,5 +34,6 @@ private:
     bool m_isPlaced = false; // the set's window ends where it should
     TRecordSet* m_set = nullptr;
     int32_t m_requested = 0;
+    int32_t m_oldest = kNoRecord; // that had come when older ones were asked for
     PendingExpression m_pending{[this] { Ask(); }};
 };

@@ -21,13 +21,13 @@ constexpr Column kBarColumns[] = {
     {"Open", Form::Price}, {"High", Form::Price}, {"Low", Form::Price}, {"Close", Form::Price}, {"Volume", Form::Count}};
 constexpr Column kTickColumns[] = {{"Price", Form::Price}, {"Size", Form::Count}, {"BASCodes", Form::Text}, {"Exchange", Form::Text}};
 
-// Oldest first. A tick counts when it has a time, a bar when it has a trade.
-std::vector<int32_t> ExportedRecords(const TRecordSet& set, bool ticks) {
+// Newest first. A tick counts when it has a time, a bar when it has a trade.
+std::vector<int32_t> ExportedRecords(const TRecordSet& set, bool ticks, int32_t most) {
     std::vector<int32_t> records;
     int32_t first = 0, last = 0;
     if (!set.GetRecRange(&first, &last)) return records;
     const int16_t close = set.GetFieldIx("Close");
-    for (int64_t at = first; at <= last; ++at) {
+    for (int64_t at = last; at >= first && int64_t(records.size()) < most; --at) {
         const auto record = int32_t(at);
         uint32_t time = 0;
         double price = 0;
@@ -69,7 +69,9 @@ std::string CellText(const TRecordSet& set, int32_t record, int16_t field, Form 
 
 } // namespace
 
-int CountExportedRecords(const TRecordSet& set, bool ticks) { return int(ExportedRecords(set, ticks).size()); }
+int CountExportedRecords(const TRecordSet& set, bool ticks, const ExportOptions& options) {
+    return int(ExportedRecords(set, ticks, options.totalBars).size());
+}
 
 TableWriter WriteRecordTable(const TRecordSet& set, bool ticks, const ExportOptions& options) {
     const std::span<const Column> columns = ticks ? std::span<const Column>(kTickColumns) : kBarColumns;
@@ -80,10 +82,10 @@ TableWriter WriteRecordTable(const TRecordSet& set, bool ticks, const ExportOpti
 
     TableWriter table(options.Separator());
     set.EnterRead();
-    std::vector<int32_t> records = ExportedRecords(set, ticks);
+    std::vector<int32_t> records = ExportedRecords(set, ticks, options.totalBars);
     constexpr size_t kLongLine = 80;
     table.Reserve(records.size() * kLongLine);
-    if (options.newestFirst) std::ranges::reverse(records);
+    if (!options.newestFirst) std::ranges::reverse(records);
     for (const int32_t record : records) {
         const ETime time = ShownTimeOf(set, record);
         int year, month, day, hours, minutes, seconds;

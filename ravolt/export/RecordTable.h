@@ -1,4 +1,4 @@
-// The bars or ticks in a record set's window as the lines of a text file.
+// The newest bars or ticks in a record set's window, as many as are wanted, as the lines of a text file. Bars without trades are left out.
 #pragma once
 #include "ravolt/base/TableWriter.h"
 #include "ravolt/export/ExportFileDialog.h"
@@ -6,4 +6,4 @@
 class TRecordSet;
 
 TableWriter WriteRecordTable(const TRecordSet& set, bool ticks, const ExportOptions& options);
-int CountExportedRecords(const TRecordSet& set, bool ticks); // bars without trades are left out
+int CountExportedRecords(const TRecordSet& set, bool ticks, const ExportOptions& options);

@@ -43,9 +43,15 @@ TEST(Export, LoadsInChunksAndWritesWhatWasAskedFor) {
     };
 
     const auto minutes = lines("ORCL,5", false, {.format = 1, .totalBars = 1200, .chunkBars = 500});
-    ASSERT_THAT(minutes.size(), AllOf(Ge(1190u), Le(1200u))); // some may have no trade
+    ASSERT_THAT(minutes, SizeIs(1200));
     EXPECT_THAT(minutes.back(), MatchesRegex("03/07/2012,1[01]:[05][05](,[0-9]+(\\.[0-9]{1,2})?){4},[0-9]+"));
     EXPECT_THAT(minutes, Contains(StartsWith("03/06/2012,09:30,")));
+
+    // Hardly anybody trades at night, and a minute without a trade is no bar.
+    const auto nights = lines("ORCL,1:255", false, {.format = 1, .totalBars = 1500, .chunkBars = 500});
+    EXPECT_THAT(nights, SizeIs(1500));
+    const auto all = lines("ORCL,M", false, {.format = 1, .totalBars = 3000, .chunkBars = 3000}); // more than there are
+    EXPECT_THAT(all.size(), AllOf(Gt(12u), Lt(3000u)));
 
     const auto days = lines("ORCL,D", false, {.format = 2, .totalBars = 4, .fourDigitYears = 0, .newestFirst = 1});
     EXPECT_THAT(days, ElementsAre(StartsWith("03/07/12\t"), StartsWith("03/06/12\t"), StartsWith("03/05/12\t"), StartsWith("03/02/12\t")));
