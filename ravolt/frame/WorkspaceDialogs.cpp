@@ -95,6 +95,7 @@ void CDlgHotkeyWorkspaces::Assign(const std::string& path) {
     List().ReplaceString(slot, Line(slot));
     List().SetCurSel(slot);
     UpdateButtons();
+    GotoDlgCtrl(&List()); // the next Enter means OK
 }
 
 void CDlgHotkeyWorkspaces::FollowFile(const std::string& old, const std::string& name) {

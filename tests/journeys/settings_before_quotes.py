@@ -23,7 +23,7 @@ with Desk() as desk:
     desk.click(first_hotkey(desk))
     desk.click("Use Current")
     desk.sees("Ctrl+1 Welcome*")
-    desk.click("OK")
+    desk.type("\n")
     desk.sees_no("Hotkey Workspaces")
     desk.press("ctrl+s", "alt+F4")
     desk.click("No", inside="Close Data Manager?")
