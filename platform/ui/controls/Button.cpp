@@ -3,14 +3,17 @@
 #include "platform/ui/controls/GroupBox.h"
 #include "platform/ui/controls/PeerOf.h"
 #include "platform/ui/drawing/PixelImage.h"
+#include "platform/ui/include/Edit.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/window/LayerMessages.h"
 
+#include <QApplication>
 #include <QCheckBox>
-#include <QPainter>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QStyleOptionButton>
+#include <QStylePainter>
 
 #include <algorithm>
 
@@ -52,6 +55,9 @@ public:
             push->setCheckable(!IsPush());
             push->setAutoDefault(false);
             push->setFlat(style & BS_FLAT);
+            QObject::connect(qApp, &QApplication::focusChanged, push, [this, push] {
+                if (Kind() == BS_DEFPUSHBUTTON) push->update(); // it may have lost Enter, or have it again
+            });
             button = push;
         } else if (IsRadio()) {
             button = new ButtonWidget<QRadioButton>(*this, parent);
@@ -128,6 +134,17 @@ public:
         if (auto* push = qobject_cast<QPushButton*>(Widget())) push->setDefault(on);
         if (IsPush() && Kind() != BS_OWNERDRAW) style = (style & ~DWORD(BS_TYPEMASK)) | (on ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON);
     }
+    // Whether Enter presses it now, or would if its toolkit window had the keys.
+    bool HasEnter() const {
+        const QWidget* window = Widget()->window();
+        const WindowPeer* keys = Of(window->focusWidget() ? window->focusWidget() : window);
+        if (keys == this) return IsPush();
+        if (Kind() != BS_DEFPUSHBUTTON || !keys) return false;
+        if (const auto* other = dynamic_cast<const ButtonPeer*>(keys); other && other->IsPush()) return false;
+        if (dynamic_cast<CEdit*>(&keys->Wnd()) && (keys->style & ES_MULTILINE)) return false; // there it begins a line
+        while (keys && keys != parent) keys = keys->parent;
+        return keys; // else they are outside its bar
+    }
     void SetPicture(const CBitmap& bitmap) {
         if (!Button()) return;
         Button()->setIcon(bitmap.IsValid() ? QIcon(QPixmap::fromImage(bitmap.Image()->Header().copy())) : QIcon());
@@ -176,7 +193,17 @@ template <class Base> void ButtonWidget<Base>::nextCheckState() {
 }
 
 template <class Base> void ButtonWidget<Base>::paintEvent(QPaintEvent* event) {
-    if (m_peer.Kind() != BS_OWNERDRAW) return Base::paintEvent(event);
+    if (m_peer.Kind() != BS_OWNERDRAW) {
+        if constexpr (std::is_same_v<Base, QPushButton>) {
+            QStyleOptionButton option;
+            this->initStyleOption(&option);
+            option.features.setFlag(QStyleOptionButton::DefaultButton, m_peer.HasEnter());
+            QStylePainter(this).drawControl(QStyle::CE_PushButton, option);
+        } else {
+            Base::paintEvent(event);
+        }
+        return;
+    }
     QPainter painter(this);
     DRAWITEMSTRUCT item;
     item.CtlType = ODT_BUTTON;

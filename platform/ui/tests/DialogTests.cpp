@@ -71,6 +71,7 @@ public:
         if (atInit) atInit(*this);
         return TRUE;
     }
+    using CDialog::BindCommand;
     CEdit& Edit(UINT id) { return dynamic_cast<CEdit&>(*GetDlgItem(id)); }
     std::vector<UINT> changes;
     std::function<void(ParamDialog&)> atInit;
@@ -236,6 +237,40 @@ TEST_F(Dialogs, AnswerToKeys) {
         PumpUntilIdle();
     });
     EXPECT_EQ(code, IDCANCEL);
+}
+
+TEST_F(Dialogs, FillOnlyTheButtonThatEnterPresses) {
+    constexpr UINT kOk = IDOK, kName = 10, kNote = 11, kFirst = 12, kSecond = 13;
+    static constexpr UINT kButtons[] = {kFirst, kSecond, kOk};
+    const DlgRow rows[] = {
+        Text(kName, "Name:"), Memo(kNote, "Note:").Style(ES_WANTRETURN), Push(kFirst, "First"), Push(kSecond, "Second"), Buttons(),
+        Push(kOk, "OK")};
+    ParamDialog dialog(params);
+    dialog.SetRows(rows, &params);
+    std::vector<UINT> pressed, filled;
+    for (const UINT button : kButtons)
+        dialog.BindCommand(button, button, CN_COMMAND, [&](UINT id) {
+            pressed.push_back(id);
+            return TRUE;
+        });
+    Run(dialog, [&](ParamDialog& d) {
+        for (const UINT standard : {kOk, kFirst})
+            for (const UINT focus : {kName, kFirst, kSecond, kName, kNote, kOk}) {
+                d.SetDefID(standard);
+                d.GetDlgItem(focus)->SetFocus();
+                PumpUntilIdle();
+                filled.clear();
+                for (const UINT button : kButtons) {
+                    const QImage picture = d.GetDlgItem(button)->Peer()->Widget()->grab().toImage();
+                    if (picture.pixelColor(picture.width() / 2, 3) == QApplication::palette().color(QPalette::Highlight))
+                        filled.push_back(button);
+                }
+                pressed.clear();
+                SendKeyInput(VK_RETURN);
+                PumpUntilIdle();
+                EXPECT_EQ(filled, pressed) << "with the keys in " << focus << " and the default " << standard;
+            }
+    });
 }
 
 TEST_F(Dialogs, MarkALineThatMayBeReplacedAndNoLetter) {
