@@ -34,23 +34,13 @@ static std::vector<DlgRow> RateRows() {
 
 CMainPropertyPage_OptionMontage::CMainPropertyPage_OptionMontage()
     : PreferencePage(kOptionMontagePage, 1767, "Option Montage", RateRows()) {
+    m_keepsEnter = true; // whoever ends a number with it doesn't mean to close the sheet
     OnCommand(kRecalc, &CMainPropertyPage_OptionMontage::OnRecalc);
     for (const UINT id : {kSymbol, kFactor})
         BindCommand(id, id, EN_CHANGE, [this](UINT) {
             StartPolling();
             return TRUE;
         });
-}
-
-// Whoever ends a number with Enter doesn't mean to close the sheet.
-BOOL CMainPropertyPage_OptionMontage::PreTranslateMessage(MSG& message) {
-    return (message.message == WM_KEYDOWN && message.wParam == VK_RETURN) || PreferencePage::PreTranslateMessage(message);
-}
-
-// So no button may look as if that key pressed it.
-void CMainPropertyPage_OptionMontage::OnShowWindow(BOOL show, UINT status) {
-    GetSheet()->SetDefID(show ? 0 : IDOK);
-    PreferencePage::OnShowWindow(show, status);
 }
 
 BOOL CMainPropertyPage_OptionMontage::OnInitDialog() {

@@ -7,11 +7,9 @@ class SnapshotSet;
 class CMainPropertyPage_OptionMontage : public PreferencePage {
 public:
     CMainPropertyPage_OptionMontage();
-    BOOL PreTranslateMessage(MSG& message) override;
 
 protected:
     BOOL OnInitDialog() override;
-    void OnShowWindow(BOOL show, UINT status) override;
     void OnDestroy() override;
     BOOL OnKillActive() override; // refuses a symbol whose price is no rate, such as "IRX" for "$IRX"
 

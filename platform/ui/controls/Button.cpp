@@ -5,6 +5,7 @@
 #include "platform/ui/drawing/PixelImage.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/Pictures.h"
+#include "platform/ui/include/PropertySheet.h"
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/window/LayerMessages.h"
 
@@ -138,12 +139,14 @@ public:
     bool HasEnter() const {
         const QWidget* window = Widget()->window();
         const WindowPeer* keys = Of(window->focusWidget() ? window->focusWidget() : window);
-        if (keys == this) return IsPush();
-        if (Kind() != BS_DEFPUSHBUTTON || !keys) return false;
-        if (const auto* other = dynamic_cast<const ButtonPeer*>(keys); other && other->IsPush()) return false;
-        if (dynamic_cast<CEdit*>(&keys->Wnd()) && (keys->style & ES_MULTILINE)) return false; // there it begins a line
-        while (keys && keys != parent) keys = keys->parent;
-        return keys; // else they are outside its bar
+        if (!keys || (dynamic_cast<CEdit*>(&keys->Wnd()) && (keys->style & ES_MULTILINE))) return false; // there it begins a line
+        bool isInDialog = false;                                                                         // or in the bar
+        for (const WindowPeer* around = keys; around; around = around->parent) {
+            if (const auto* page = dynamic_cast<CPropertyPage*>(&around->Wnd()); page && page->m_keepsEnter) return false;
+            isInDialog |= around == parent;
+        }
+        const auto* focused = dynamic_cast<const ButtonPeer*>(keys);
+        return focused && focused->IsPush() ? focused == this : isInDialog && Kind() == BS_DEFPUSHBUTTON;
     }
     void SetPicture(const CBitmap& bitmap) {
         if (!Button()) return;

@@ -13,6 +13,9 @@ public:
     CPropertyPage(UINT number, const std::string& caption, std::span<const DlgRow> rows, void* record = nullptr);
     void SetModified(BOOL changed = TRUE); // lights the sheet's Apply button, when it has one
     CPropertySheet* GetSheet() const { return m_sheet; }
+    BOOL PreTranslateMessage(MSG& message) override;
+
+    bool m_keepsEnter = false; // in its controls that key presses no button
 
 protected:
     virtual void OnSetActive() {}

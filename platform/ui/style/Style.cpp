@@ -233,6 +233,15 @@ static void DrawMenuItem(QPainter& painter, const QStyleOptionMenuItem* item) {
         DrawMark(painter, Mark::ChevronRight, QRect(r.right() - 24, r.top(), 16, r.height()), ink);
 }
 
+// Pictures are drawn in the text's colour and the accent, which can't be seen on a ground of the accent.
+static QIcon InOneColor(QPixmap picture, const QColor& color) {
+    QPainter painter(&picture);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+    painter.fillRect(picture.rect(), color);
+    painter.end();
+    return picture;
+}
+
 // A progress bar without a range: a piece that swings to and fro for as long as it is painted.
 static void DrawBusyBar(QPainter& painter, const QRectF& groove, const QColor& color, const QWidget* bar) {
     constexpr double kShare = 0.25, kMsPerRadian = 400;
@@ -252,6 +261,7 @@ void SuiteStyle::drawControl(ControlElement element, const QStyleOption* option,
             button && (button->features & QStyleOptionButton::DefaultButton) && Has(option, State_Enabled)) {
             QStyleOptionButton copy = *button;
             copy.palette.setColor(QPalette::ButtonText, c.accentText);
+            if (!copy.icon.isNull()) copy.icon = InOneColor(copy.icon.pixmap(copy.iconSize), c.accentText);
             return QProxyStyle::drawControl(element, &copy, painter, widget);
         }
         break;

@@ -11,6 +11,7 @@
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/Notice.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/tests/FilledButton.h"
 #include "platform/ui/window/WindowPeer.h"
 #include "tests/support/Pump.h"
 
@@ -260,11 +261,8 @@ TEST_F(Dialogs, FillOnlyTheButtonThatEnterPresses) {
                 d.GetDlgItem(focus)->SetFocus();
                 PumpUntilIdle();
                 filled.clear();
-                for (const UINT button : kButtons) {
-                    const QImage picture = d.GetDlgItem(button)->Peer()->Widget()->grab().toImage();
-                    if (picture.pixelColor(picture.width() / 2, 3) == QApplication::palette().color(QPalette::Highlight))
-                        filled.push_back(button);
-                }
+                for (const UINT button : kButtons)
+                    if (IsFilled(*d.GetDlgItem(button))) filled.push_back(button);
                 pressed.clear();
                 SendKeyInput(VK_RETURN);
                 PumpUntilIdle();

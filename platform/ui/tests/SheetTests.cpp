@@ -2,6 +2,7 @@
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/PropertySheet.h"
 #include "platform/ui/include/TestDriver.h"
+#include "platform/ui/tests/FilledButton.h"
 #include "tests/support/Pump.h"
 
 #include <gtest/gtest.h>
@@ -124,6 +125,28 @@ TEST(Sheets, AreWorkedByKeys) {
                       press(VK_RETURN); // in a field
                   }),
               IDOK);
+}
+
+TEST(Sheets, APageThatKeepsEnterLeavesItToTheSheetsOwnControls) {
+    Sheet sheet;
+    sheet.first.m_keepsEnter = true;
+    const auto use = [&] {
+        for (const UINT control : {1108, 1909}) {
+            sheet.first.GetDlgItem(control)->SetFocus();
+            PumpUntilIdle();
+            for (const CWnd* button : {sheet.GetDlgItem(IDOK), sheet.first.GetDlgItem(1909)}) EXPECT_FALSE(IsFilled(*button)) << control;
+            SendKeyInput(VK_RETURN);
+            PumpUntilIdle();
+            EXPECT_TRUE(sheet.IsWindowVisible());
+            EXPECT_EQ(sheet.GetActiveIndex(), 0);
+        }
+        sheet.GetDlgItem(CPropertySheet::kTabs)->SetFocus();
+        PumpUntilIdle();
+        EXPECT_TRUE(IsFilled(*sheet.GetDlgItem(IDOK)));
+        SendKeyInput(VK_RETURN);
+        PumpUntilIdle();
+    };
+    EXPECT_EQ(Use(sheet, use), IDOK);
 }
 
 TEST(Sheets, ListManyPagesByTheNamesOfTheMenu) {

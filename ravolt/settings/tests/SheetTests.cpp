@@ -193,15 +193,6 @@ TEST_F(Sheet, ValueOutOfRangeKeepsItsPageOpen) {
     EXPECT_THAT(quiet.boxes, AllOf(SizeIs(2), Each("Enter an integer between 5 and 30.")));
 }
 
-TEST_F(Sheet, ShowsNoButtonForEnterWhereThatPressesNone) {
-    const auto work = [](CMainPropertySheet& sheet) {
-        EXPECT_EQ(sheet.GetDefID(), 0u);
-        sheet.SelectPageById(kDisplayPage);
-        EXPECT_EQ(sheet.GetDefID(), UINT(IDOK));
-    };
-    Visit(kOptionMontagePage, work, IDCANCEL);
-}
-
 TEST_F(Sheet, CleardownDefaultsActAtOnceAndAreTakenBack) {
     Globals().m_tPreMarketFromTime = 17 * ETime::kHour;
     const auto work = [](CMainPropertySheet& sheet) {
