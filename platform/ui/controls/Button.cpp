@@ -139,14 +139,15 @@ public:
     bool HasEnter() const {
         const QWidget* window = Widget()->window();
         const WindowPeer* keys = Of(window->focusWidget() ? window->focusWidget() : window);
-        if (!keys || (dynamic_cast<CEdit*>(&keys->Wnd()) && (keys->style & ES_MULTILINE))) return false; // there it begins a line
-        bool isInDialog = false;                                                                         // or in the bar
+        const bool beginsLine = keys && dynamic_cast<CEdit*>(&keys->Wnd()) && (keys->style & ES_MULTILINE);
+        if (!keys || beginsLine) return false;
+        bool isBeside = false; // in the same dialog or bar
         for (const WindowPeer* around = keys; around; around = around->parent) {
             if (const auto* page = dynamic_cast<CPropertyPage*>(&around->Wnd()); page && page->m_keepsEnter) return false;
-            isInDialog |= around == parent;
+            isBeside |= around == parent;
         }
         const auto* focused = dynamic_cast<const ButtonPeer*>(keys);
-        return focused && focused->IsPush() ? focused == this : isInDialog && Kind() == BS_DEFPUSHBUTTON;
+        return focused && focused->IsPush() ? focused == this : isBeside && Kind() == BS_DEFPUSHBUTTON;
     }
     void SetPicture(const CBitmap& bitmap) {
         if (!Button()) return;

@@ -255,9 +255,9 @@ TEST_F(Dialogs, FillOnlyTheButtonThatEnterPresses) {
             return TRUE;
         });
     Run(dialog, [&](ParamDialog& d) {
-        for (const UINT standard : {kOk, kFirst})
+        for (const UINT standard : {kOk, kFirst}) {
+            d.SetDefID(standard);
             for (const UINT focus : {kName, kFirst, kSecond, kName, kNote, kOk}) {
-                d.SetDefID(standard);
                 d.GetDlgItem(focus)->SetFocus();
                 PumpUntilIdle();
                 filled.clear();
@@ -268,6 +268,7 @@ TEST_F(Dialogs, FillOnlyTheButtonThatEnterPresses) {
                 PumpUntilIdle();
                 EXPECT_EQ(filled, pressed) << "with the keys in " << focus << " and the default " << standard;
             }
+        }
     });
 }
 

@@ -10,6 +10,7 @@
 #include "ravolt/base/Profile.h"
 #include "ravolt/depth/PenaltyBox.h"
 #include "ravolt/tests/QuietFrame.h"
+#include "tests/support/Pump.h"
 #include "tests/support/TestMailServer.h"
 
 #include <gmock/gmock.h>
@@ -191,6 +192,16 @@ TEST_F(Sheet, ValueOutOfRangeKeepsItsPageOpen) {
     };
     Visit(kChartsPage, work, IDCANCEL);
     EXPECT_THAT(quiet.boxes, AllOf(SizeIs(2), Each("Enter an integer between 5 and 30.")));
+}
+
+TEST_F(Sheet, EnterBehindTheRatesFactorLeavesItOpen) {
+    const auto work = [](CMainPropertySheet& sheet) {
+        sheet.GetDescendantWindow(2512)->SetFocus();
+        drive::Key("Enter");
+        PumpUntilIdle();
+        EXPECT_TRUE(sheet.IsWindowVisible());
+    };
+    Visit(kOptionMontagePage, work, IDCANCEL);
 }
 
 TEST_F(Sheet, CleardownDefaultsActAtOnceAndAreTakenBack) {
