@@ -39,7 +39,8 @@ with Desk() as desk:
     desk.gets_keys("Ravolt")
     desk.answer("mine* already exists.*", "Escape")
     desk.gets_keys("Save As")
-    desk.press("Escape")
+    desk.type("other\n")  # in place of that name
+    desk.sees("Ravolt * 'other'", kind="RavoltMain")
     desk.gets_keys(kind="RavoltMain")
 
     # One question may follow another. Both the dialog and, after it, the main window have the keys again, and not just by luck.

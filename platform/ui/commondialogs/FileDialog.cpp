@@ -215,16 +215,21 @@ struct FileDialogWindow : QFileDialog {
                                 MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2)
                       == IDYES;
     }
+    void ChooseName() { // the next one takes its place
+        NameField()->setFocus();
+        NameField()->selectAll();
+    }
     void TakeOver() { m_dialog.m_path = FromQt(selectedFiles().value(0)); }
     void accept() override {
         FitExtension();
         TakeOver();
         if (const std::string folder = m_dialog.GetFolderPath(); !m_dialog.m_open && !folder.empty() && !IsFolder(folder)) {
             AfxMessageBox("This folder does not exist:\n" + folder, MB_ICONEXCLAMATION);
-            return;
+            return ChooseName();
         }
         if (panel.m_hWnd && !panel.Exchange(true)) return;
-        if (m_dialog.OnFileNameOK() || !MayReplace()) return;
+        if (m_dialog.OnFileNameOK()) return;
+        if (!MayReplace()) return ChooseName();
         if (IsUnsaved(ToQt(m_dialog.m_path))) return QDialog::accept(); // the toolkit would miss its file
         QFileDialog::accept();
     }
