@@ -40,7 +40,7 @@ with Desk() as desk:
     desk.answer("mine* already exists.*", "Escape")
     desk.gets_keys("Save As")
     desk.type("other\n")  # in place of that name
-    desk.sees("Ravolt * 'other'", kind="RavoltMain")
+    desk.sees("Ravolt * 'Other'", kind="RavoltMain")
     desk.gets_keys(kind="RavoltMain")
 
     # One question may follow another. Both the dialog and, after it, the main window have the keys again, and not just by luck.
