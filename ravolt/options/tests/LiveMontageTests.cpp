@@ -249,6 +249,10 @@ TEST_F(LiveMontage, ATypedOptionIsFramedAndStaysInTheExpressionBar) {
         });
     };
     ASSERT_TRUE(isOn("XYZ"));
+    ASSERT_TRUE(PumpFor(kPatience, [&] { // until it has come, another one may stand there
+        const OptionRecord* second = view.RowAt(1, OpRecType_PutCall);
+        return second && second->Contract().IsKnown() && !second->Contract().call;
+    }));
     const OptionRecord& row = *view.RowAt(1, OpRecType_PutCall);
     const std::string put = GetSymbolWithoutPrefix(row.GetExpr());
     const std::string longName = Format("XYZ %s%gP", UpperMonthName(row.Contract().month), row.Contract().strike);
