@@ -32,6 +32,7 @@ with Desk() as desk:
     desk.press("ctrl+shift+a")
     desk.gets_keys("Alerts*")
     row = desk.sees("BUSY", inside="Watch List")
+    desk.point("Triggered Alerts", inside="Alerts*")  # the dialog comes to rest
     alerts = desk.sees("Alerts", kind="Dialog")
     title, right = alerts.top - 12, alerts.left + alerts.width - 11
     desk.drag((alerts.left + 60, title), (alerts.left + 60 + row.left + 90 - right, row.middle[1]))
