@@ -154,7 +154,12 @@ void ChartMouse::OnLButtonUp(UINT flags, CPoint point) {
                             && !m_view.m_bDragScrolling;
     if (!taken && !ExchangePanes(flags, point)) {
         if (price && (m_pressedWith & MK_CONTROL)) SelectRecords(m_pressedWith);
-        const auto pane = std::ranges::find_if(m_view.m_arrPanes, [&](const auto& each) { return each->HandleLButtonUp(flags, point); });
+        const auto& panes = m_view.m_arrPanes;
+        auto pane = std::ranges::find_if(panes, [](const auto& each) { return each->HasCapture(); });
+        if (pane != panes.end())
+            (*pane)->HandleLButtonUp(flags, point);
+        else
+            pane = std::ranges::find_if(panes, [&](const auto& each) { return each->HandleLButtonUp(flags, point); });
         if (price && pane == m_view.m_arrPanes.begin() && m_view.m_bCursorTracking) price->MarkClickedPrice(); // others have other values
     }
     m_view.OnSetCursor(&m_view, HTCLIENT, 0); // while pressed it showed how the pane can be dragged

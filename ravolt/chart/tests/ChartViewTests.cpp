@@ -141,6 +141,11 @@ TEST(ChartWindow, SeparatorsAndPanesCanBeDragged) {
     drag(second->GetRect().CenterPoint(), third->GetRect().CenterPoint());
     EXPECT_EQ(chart->GetPane(1), third);
     EXPECT_EQ(chart->GetPane(2), second);
+
+    // Pulled over the prices it stays, and the next click is free for others.
+    drag(third->GetRect().CenterPoint(), chart->GetPane(0)->GetRect().CenterPoint());
+    EXPECT_EQ(chart->GetPane(1), third);
+    EXPECT_EQ(CWnd::GetCapture(), nullptr);
 }
 
 TEST(ChartWindow, BarsThatTheUserHasWidenedMarkTheWorkspace) {
