@@ -34,7 +34,8 @@ private:
         uint64_t time;
         CPoint mouse; // then, on the screen
         Rows before;
-        bool IsUnseen() const { return GetCursorPos() == mouse ? TickCount64() - time < kAtRest : WasHandOnItsWay(time); }
+        // A finger that presses moves the mouse a little.
+        bool IsUnseen() const { return GetCursorPos().IsNear(mouse, {4, 4}) ? TickCount64() - time < kAtRest : WasHandOnItsWay(time); }
     };
     std::vector<Move> m_moves; // the oldest first
     uint64_t m_lastMove = 0;

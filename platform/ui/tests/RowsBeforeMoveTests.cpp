@@ -15,9 +15,9 @@ using Rows = std::vector<char>;
 
 constexpr DWORD kHandRests = 350, kHasReacted = 250; // ms
 
-void MoveHand() {
+void MoveHand(QPoint by = {20, 10}) {
     static QWidget window;
-    const QPoint to = QCursor::pos() + QPoint(20, 10);
+    const QPoint to = QCursor::pos() + by;
     QCursor::setPos(to);
     QMouseEvent event(QEvent::MouseMove, to, to, Qt::NoButton, Qt::NoButton, Qt::NoModifier);
     QCoreApplication::sendEvent(&window, &event);
@@ -49,6 +49,8 @@ TEST(RowsBeforeMove, OneThatSetsOutBehindTheMoveHasSeenIt) {
     rows.Keep({'a', 'b'});
     EXPECT_EQ(Meant(rows), (Rows{'a', 'b'})); // by a hand that rests on its row
     Sleep(kHasReacted);
+    MoveHand({2, -1});
+    EXPECT_EQ(Meant(rows), (Rows{'a', 'b'})); // and moves the mouse a little as it presses
     MoveHand();
     EXPECT_EQ(Meant(rows), Rows{});
     EXPECT_TRUE(rows.HaveJustMoved());
