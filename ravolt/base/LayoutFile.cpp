@@ -7,6 +7,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/base/WritableFile.h"
 
 #include <algorithm>
 
@@ -36,6 +37,14 @@ bool WriteLayoutFile(const std::string& path, const std::function<void(StreamDat
     }
     AfxMessageBox(Format("The layout could not be saved in %s.", path), MB_ICONEXCLAMATION);
     return false;
+}
+
+bool MayReplaceDefaultLayout(const LayoutKind& kind) {
+    const std::string path = DefaultLayoutPath(kind);
+    return ConfirmFileNotReadOnly(path)
+           && (!FileExists(path)
+               || AfxMessageBox("Replace the default layout with that of this window?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION)
+                      == IDYES);
 }
 
 void TellUnreadableLayout(const std::string& path) {

@@ -15,5 +15,6 @@ std::string DefaultLayoutPath(const LayoutKind& kind);
 bool AskFile(CWnd* parent, const LayoutKind& kind, bool save, const std::string& folder, std::string& path);
 bool AskLayoutFile(CWnd* parent, const LayoutKind& kind, bool save, std::string& path);       // proposes the path and takes the chosen one
 bool WriteLayoutFile(const std::string& path, const std::function<void(StreamData&)>& write); // tells the user when it fails
+bool MayReplaceDefaultLayout(const LayoutKind& kind);                                         // asks where one has been set
 void TellUnreadableLayout(const std::string& path);
 void TellNoDefaultLayout(const LayoutKind& kind); // none has been set, or it is damaged

@@ -10,7 +10,6 @@
 #include "ravolt/base/LayoutFile.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/StreamBlock.h"
-#include "ravolt/base/WritableFile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
@@ -432,9 +431,9 @@ void ChartFiles::OnLayoutSave() {
 }
 
 void ChartFiles::OnLayoutSetDefault() {
-    const std::string path = DefaultLayoutPath(kChartLayout);
-    if (!ConfirmFileNotReadOnly(path)) return;
-    WriteLayoutFile(path, [this](StreamData& stream) { SaveLayout(stream, false); }); // new charts have no drawings
+    if (!MayReplaceDefaultLayout(kChartLayout)) return;
+    WriteLayoutFile(DefaultLayoutPath(kChartLayout),
+                    [this](StreamData& stream) { SaveLayout(stream, false); }); // new charts have no drawings
 }
 
 void ChartFiles::OnLayoutLoad() {

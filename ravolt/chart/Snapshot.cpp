@@ -11,7 +11,6 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/LayoutFile.h"
 #include "ravolt/base/StreamBlock.h"
-#include "ravolt/base/WritableFile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/drawing/Tools.h"
@@ -303,7 +302,7 @@ void ESnapshot::OnMenuCommand(UINT id) {
         if (AskLayoutFile(this, kLayout, true, m_layoutFile)) SaveLayoutFile(m_layoutFile);
         return;
     case kSetDefault:
-        if (ConfirmFileNotReadOnly(DefaultLayoutPath(kLayout))) SaveLayoutFile(DefaultLayoutPath(kLayout));
+        if (MayReplaceDefaultLayout(kLayout)) SaveLayoutFile(DefaultLayoutPath(kLayout));
         return;
     case kRestoreDefault:
         if (!LoadLayoutFile(DefaultLayoutPath(kLayout))) TellNoDefaultLayout(kLayout);

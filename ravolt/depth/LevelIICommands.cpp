@@ -122,7 +122,9 @@ void CLevelIIView::BindCommands() {
     Bind(ID_LAYOUT_LOAD_DEFAULT, [this] {
         if (!LoadLayoutFile(DefaultLayoutPath(kLayoutKind))) TellNoDefaultLayout(kLayoutKind);
     });
-    Bind(ID_LAYOUT_SET_DEFAULT, [this] { SaveLayoutFile(DefaultLayoutPath(kLayoutKind)); });
+    Bind(ID_LAYOUT_SET_DEFAULT, [this] {
+        if (MayReplaceDefaultLayout(kLayoutKind)) SaveLayoutFile(DefaultLayoutPath(kLayoutKind));
+    });
     Bind(ID_EXPORT_IMAGE, [this] { ExportViewImage(*GetParentFrame(), m_settings.font, m_settings.colors.text, m_settings.colors.back); });
     OnCommand<CView>(ID_FILE_PRINT, &CView::OnFilePrint);
     BindCommand(CSingleQuotePane::kFirstCommand, CSingleQuotePane::kLastCommand, CN_COMMAND, [this](UINT id) {

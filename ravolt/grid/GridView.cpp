@@ -458,7 +458,8 @@ void GridView::OnLayoutCommand(UINT id) {
     if (named && !AskLayoutFile(this, *m_habits.layout, save, m_layoutPath)) return;
     const std::string path = named ? m_layoutPath : DefaultLayoutPath(*m_habits.layout);
     if (save) {
-        if (ConfirmFileNotReadOnly(path)) WriteLayoutFile(path, [this](StreamData& stream) { SaveLayout(stream); });
+        if (named ? ConfirmFileNotReadOnly(path) : MayReplaceDefaultLayout(*m_habits.layout))
+            WriteLayoutFile(path, [this](StreamData& stream) { SaveLayout(stream); });
     } else if (LoadLayoutFile(path))
         Frame().MarkWorkspaceDirty();
     else if (named)

@@ -13,7 +13,6 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/StreamBlock.h"
-#include "ravolt/base/WritableFile.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/quotes/FieldMenu.h"
 #include "ravolt/quotes/LabelledMenu.h"
@@ -328,7 +327,7 @@ void CSingleQuotePane::OnCommand(UINT id) {
         if (!LoadDefaultLayout()) TellNoDefaultLayout(kLayout);
         return;
     case kSaveDefaultLayout:
-        if (ConfirmFileNotReadOnly(DefaultLayoutPath(kLayout))) SaveFile(DefaultLayoutPath(kLayout));
+        if (MayReplaceDefaultLayout(kLayout)) SaveFile(DefaultLayoutPath(kLayout));
         return;
     default: return SetCellField(m_clicked.column, m_clicked.row, kFieldMenu.FieldOf(id));
     }
