@@ -1,15 +1,20 @@
 #include "ravolt/base/DynaEditCtrl.h"
 
+#include "platform/ui/include/Activity.h"
 #include "ravolt/base/FrameCalls.h"
 
 #include <algorithm>
 
-CDynaEditCtrl::CDynaEditCtrl(std::function<void()> finish) : m_finish(std::move(finish)) { OnReflect(EN_UPDATE, &CDynaEditCtrl::FitText); }
+CDynaEditCtrl::CDynaEditCtrl(std::function<void()> finish, std::function<void()> fold)
+    : m_finish(std::move(finish)), m_fold(std::move(fold)) {
+    OnReflect(EN_UPDATE, &CDynaEditCtrl::FitText);
+}
 
 bool CDynaEditCtrl::Create(CPoint at, const CRect& room, CWnd* parent, UINT id) {
     constexpr DWORD kStyle = WS_CHILD | WS_VISIBLE | WS_BORDER | ES_MULTILINE | ES_AUTOVSCROLL | ES_AUTOHSCROLL;
     m_corner = {at.x - 2, at.y - 2};
     m_room = room;
+    m_opened = PressCount();
     if (!CInPlaceEdit::Create(kStyle, {m_corner, CSize(18, 26)}, parent, id)) return false;
     SetFocus();
     return true;
@@ -56,6 +61,11 @@ void CDynaEditCtrl::OnChar(UINT character, UINT repeat, UINT flags) {
     if (character == kCtrlEnter || character == kEscape) return m_finish();
     CInPlaceEdit::OnChar(character, repeat, flags);
     if (m_hWnd) Frame().MarkWorkspaceDirty(); // it may have been saved since the field was opened
+}
+
+void CDynaEditCtrl::OnLButtonDown(UINT flags, CPoint point) {
+    if (IsClickRepeated() && PressCount() == m_opened + 1 && !GetWindowText().empty()) return m_fold();
+    CInPlaceEdit::OnLButtonDown(flags, point);
 }
 
 CBrush* CDynaEditCtrl::OnReflectedCtlColor(CDC& dc, UINT) {

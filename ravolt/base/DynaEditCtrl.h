@@ -6,7 +6,8 @@
 class CDynaEditCtrl : public CInPlaceEdit {
 public:
     // The user is done, or has turned to something else in this window: the owner reads the text and destroys the field.
-    explicit CDynaEditCtrl(std::function<void()> finish);
+    // `fold` hears that the click that has opened it was the first of a double click.
+    CDynaEditCtrl(std::function<void()> finish, std::function<void()> fold);
     bool Create(CPoint at, const CRect& room, CWnd* parent, UINT id); // a long text moves it left, so that it stays in the room
     void SetEditFont(const LOGFONT& font);
     void SetTextColor(COLORREF color);
@@ -14,13 +15,15 @@ public:
 
 protected:
     void OnChar(UINT character, UINT repeat, UINT flags) override;
+    void OnLButtonDown(UINT flags, CPoint point) override;
     CBrush* OnReflectedCtlColor(CDC& dc, UINT kind) override;
 
 private:
     void Finish() override { m_finish(); }
     void FitText();
 
-    std::function<void()> m_finish;
+    std::function<void()> m_finish, m_fold;
+    uint32_t m_opened = 0; // by this press of the mouse, if by one
     CPoint m_corner;
     CRect m_room;
     CFont m_font;

@@ -98,6 +98,7 @@ private:
     void HoldMouse(bool hold);
     bool StopWork();
     void BeginTextEdit(CLine& note);
+    void FoldTypedNote();
     void FinishTextEdit();
     static inline PaneLines* s_working = nullptr; // there is one mouse, so one pane at most has a drag or a note in hand
 

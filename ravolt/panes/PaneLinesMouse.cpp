@@ -293,7 +293,9 @@ void PaneLines::AskForNote(std::unique_ptr<CLine> note) {
 void PaneLines::BeginTextEdit(CLine& note) {
     CWnd* window = m_pane.GetView().GetWnd();
     ReleaseSelectedLine();
-    if (!m_pEdit) m_pEdit = std::make_unique<CDynaEditCtrl>([this] { FinishTextEdit(); }); // kept, as it ends inside its own handlers
+    if (!m_pEdit)
+        m_pEdit = std::make_unique<CDynaEditCtrl>([this] { FinishTextEdit(); },
+                                                  [this] { FoldTypedNote(); }); // kept, as it ends inside its own handlers
     if (!window || !m_pEdit->Create(note.Layout(Axes()).Area().TopLeft(), m_pane.GetRect(), window, kNoteField)) return;
     m_typedNote = &note;
     s_working = this;
@@ -304,6 +306,12 @@ void PaneLines::BeginTextEdit(CLine& note) {
     m_pEdit->SetEditFont(note.GetNote()->font);
     const int end = int(note.GetNote()->text.size());
     m_pEdit->SetSel(end, end); // a symbol typed there by mistake must not replace it
+}
+
+void PaneLines::FoldTypedNote() {
+    m_hitLine = m_typedNote->Id();
+    FinishTextEdit();
+    SetHitLineMinimized(true);
 }
 
 void PaneLines::FinishTextEdit() {

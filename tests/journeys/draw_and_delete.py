@@ -59,6 +59,12 @@ with Desk() as desk:
     desk.type("MSFT\n")
     desk.sees_no(kind="Edit", inside="*MSFT,D --*")
     desk.menu("Draw", "Pointer")
+    note = desk.sees("stop at 44", inside="*MSFT,D --*")
+    desk.click((note.left + 4, note.top + 5))  # chosen, as behind a pull
+    desk.click((note.left + 40, note.top + 5), times=2)
+    desk.sees_no("stop at 44", inside="*MSFT,D --*")
+    desk.click((note.left + 4, note.top + 5), times=2)
+    desk.sees("stop at 44", inside="*MSFT,D --*")
     desk.hover("Volume", inside="*MSFT,D --*")
     desk.type("MSFT\n")
     desk.press("Delete")  # the mouse only rests there

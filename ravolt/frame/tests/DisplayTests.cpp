@@ -185,7 +185,7 @@ TEST_F(FrameDisplay, ShowsTheProcessorPanelOnce) {
 
 TEST_F(FrameDisplay, NoteFieldGrowsWithItsTextUntilTheUserIsDone) {
     int finished = 0;
-    CDynaEditCtrl note([&] { ++finished; });
+    CDynaEditCtrl note([&] { ++finished; }, [] {});
     ASSERT_TRUE(note.Create({50, 40}, frame->MDIClient()->GetClientRect(), frame->MDIClient(), 7));
     LOGFONT font;
     font.lfHeight = -14;
