@@ -35,6 +35,17 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}")
     assert sorted(symbols() + [chosen]) == sorted(before), f"{chosen} was chosen in {before}, and these are left: {symbols()}"
 
+    # A menu is that of the row on which its button went down.
+    chosen = choose(2)
+    row = desk.sees(chosen, inside="Watch List*")
+    desk.hands("mousemove", *row.middle, "mousedown", 3)
+    desk.until(lambda: chosen not in [text.text for text in desk.find(inside="Watch List*") if text.top == row.top], "another row there")
+    desk.hands("mouseup", 3)
+    desk.menu("Add Alert...")
+    desk.gets_keys(f"Untriggered*{chosen}*")
+    desk.press("Escape")
+    desk.gets_keys("Ravolt*")
+
     # Keys are an open menu's. A click beside it closes it and chooses the row.
     kept = choose(3)
     desk.menu("Window")

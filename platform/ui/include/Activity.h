@@ -16,6 +16,7 @@ uint64_t LastPress();   // of a key or a mouse button, or turn of the wheel, in 
                         // TickCount64() counts; a button's ends as it is let go
 CPoint PressPlace();    // where on the screen a button went down last
 uint32_t PressCount();  // how often one did
+uint64_t ClickTime();   // when it did for the click that is handled, as TickCount64() counts; without one, now
 bool IsClickRepeated(); // it had gone down there a moment before, too: the second click of a double click, or a third
 CWnd* PressedWindow();  // by that; null in a menu, and when it has gone since
 uint32_t WheelCount();  // how often the wheel was turned, and over which window last

@@ -35,7 +35,7 @@ private:
         CPoint mouse; // then, on the screen
         Rows before;
         // A finger that presses moves the mouse a little.
-        bool IsUnseen() const { return GetCursorPos().IsNear(mouse, {4, 4}) ? TickCount64() - time < kAtRest : WasHandOnItsWay(time); }
+        bool IsUnseen() const { return GetCursorPos().IsNear(mouse, {4, 4}) ? ClickTime() < time + kAtRest : WasHandOnItsWay(time); }
     };
     std::vector<Move> m_moves; // the oldest first
     uint64_t m_lastMove = 0;

@@ -57,6 +57,7 @@ QPointer<QWindow> s_pressedAgain;             // until the press has come there
 std::vector<QPointer<QWidget>> s_closedMenus; // until no button is held
 CPoint s_pressPlace;
 ulong s_pressStamp = 0;
+uint64_t s_pressTime = 0;
 bool s_isClickRepeated = false;
 CPoint s_gonePlace; // where the last click has closed a menu, or a window by the desktop's cross
 uint64_t s_goneTime = 0;
@@ -184,6 +185,7 @@ public:
             const CPoint place = ToPoint(press.globalPos());
             if (place != s_pressPlace || press.timestamp() != s_pressStamp) ++s_presses; // it comes to each window on its way
             s_pressed = object;
+            s_pressTime = TickCount64();
             s_pressPlace = place; // also in a menu
             s_pressStamp = press.timestamp();
             s_isHandOnMouse = true;
@@ -702,6 +704,11 @@ uint64_t LastPress() {
 }
 CPoint PressPlace() { return s_pressPlace; }
 uint32_t PressCount() { return s_presses; }
+uint64_t ClickTime() {
+    const UINT handled = CurrentEvent::top ? CurrentEvent::top->message : 0;
+    const bool releases = handled == WM_LBUTTONUP || handled == WM_RBUTTONUP || handled == WM_MBUTTONUP;
+    return QGuiApplication::mouseButtons() || releases ? s_pressTime : TickCount64();
+}
 bool IsClickRepeated() { return s_isClickRepeated; }
 uint32_t WheelCount() { return s_wheels; }
 CWnd* WheeledWindow() { return CWnd::FromWindowHandle(s_wheeled); }
@@ -716,7 +723,7 @@ bool IsMouseMoving() {
 }
 bool WasHandOnItsWay(uint64_t then) {
     constexpr uint64_t kWay = 700, kReaction = 200; // ms
-    return TickCount64() - then < kWay && s_moveBegan < then + kReaction;
+    return ClickTime() < then + kWay && s_moveBegan < then + kReaction;
 }
 bool IsHandOnMouse() { return s_isHandOnMouse; }
 uint32_t MenuCount() { return s_menus; }
