@@ -9,7 +9,8 @@
 void TableWriter::Cell(std::string_view text) {
     if (std::exchange(m_lineBegun, true)) m_text += m_separator;
     const char breaks[] = {m_separator, '\r', '\n', 0};
-    if (text.find_first_of(breaks) == std::string_view::npos && !text.starts_with('"')) {
+    const bool isLost = text.empty() && m_separator == ' '; // most readers take several blanks for one
+    if (text.find_first_of(breaks) == std::string_view::npos && !text.starts_with('"') && !isLost) {
         m_text += text;
         return;
     }

@@ -12,6 +12,10 @@ TEST(TableWriter, QuotesWhatAReaderWouldTakeApart) {
     table.EndLine();
     EXPECT_EQ(table.Text(), ",5\" disk,\"a, \"\"b\"\"\",\"\"\"c\"\"\",\"two\nlines\"\r\nnext\r\n");
 
+    TableWriter blanks(' ');
+    for (const char* text : {"IBM", "", "sell it", "7"}) blanks.Cell(text);
+    EXPECT_EQ(blanks.Text(), "IBM \"\" \"sell it\" 7");
+
     std::string told;
     SetMessageBoxHook([&told](const std::string& text, unsigned, int&) {
         told = text;
