@@ -154,12 +154,17 @@ TEST_F(FastQuotes, TradesOutsideTheSessionLeaveTheDaysVolume) {
     EXPECT_EQ(Text(Snap::Ticks), "40");
     EXPECT_EQ(Text(Snap::TradeSize), "300");
 
-    set.reset();
-    session.Step();
-    set.reset(session.CreateSnapshotSet("XYZ")); // the quote doesn't tell the size of its last price any more
-    set->Init();
-    Update();
-    EXPECT_EQ(Text(Snap::TradeSize), "");
+    Quote().texts[F::FIELD_TRADE_EXCHANGE] = "PSE";
+    for (const std::string known : {"", "NYSE"}) { // else the quote doesn't tell the size and exchange of its last price any more
+        Quote().texts[F::FIELD_LAST_EXCHANGE] = known;
+        set.reset();
+        session.Step();
+        set.reset(session.CreateSnapshotSet("XYZ"));
+        set->Init();
+        Update();
+        EXPECT_EQ(Text(Snap::TradeSize), "");
+        EXPECT_EQ(Text(Snap::TradeExchange), known);
+    }
 }
 
 TEST_F(FastQuotes, AnotherPriceTypeConvertsWhatIsThere) {

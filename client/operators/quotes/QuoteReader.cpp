@@ -32,11 +32,17 @@ void ReadDayValue(const IQuote& quote, ESummary& summary, SummaryChanges& change
         summary.ClearField(Sum::DayValue, changed);
 }
 
-// A first record tells only the newest trade, which may have come after the close.
-bool GetSizeOfLast(const IQuote& quote, double& size) {
+// A first record tells only the newest trade, which may have come after the close and is no last sale then.
+bool IsNewestLast(const IQuote& quote) {
     double last, trade;
-    const bool isOther = quote.GetDouble(IQuote::FIELD_LAST, last) && quote.GetDouble(IQuote::FIELD_TRADE, trade) && last != trade;
-    return !isOther && quote.GetDouble(IQuote::FIELD_TRADE_SIZE, size);
+    return !quote.GetDouble(IQuote::FIELD_LAST, last) || !quote.GetDouble(IQuote::FIELD_TRADE, trade) || last == trade;
+}
+
+bool GetSizeOfLast(const IQuote& quote, double& size) { return IsNewestLast(quote) && quote.GetDouble(IQuote::FIELD_TRADE_SIZE, size); }
+
+uint16_t ExchangeOfLast(const IQuote& quote) {
+    const uint16_t known = ExchangeCode(quote, IQuote::FIELD_LAST_EXCHANGE);
+    return known || !IsNewestLast(quote) ? known : ExchangeCode(quote, IQuote::FIELD_TRADE_EXCHANGE);
 }
 
 uint32_t DayOfNumber(int32_t yyyymmdd) {
@@ -173,7 +179,7 @@ void QuoteReader::ReadField(const IQuote& quote, const SnapshotField& field, ESu
         return set(hours * 10000 + minutes * 100 + seconds);
     }
     case QuoteValue::Exchange:
-        if (const uint16_t code = ExchangeCode(quote, source)) set(code);
+        if (const uint16_t code = field.index == Sum::TradeExchange ? ExchangeOfLast(quote) : ExchangeCode(quote, source)) set(code);
         return;
     case QuoteValue::Character:
         if (char character = 0; quote.GetChar(source, character)) set(uint8_t(character));
