@@ -14,6 +14,9 @@ namespace {
 using Switches = CDlgSelectCleardownFields::Switches;
 
 constexpr UINT kDialog = 1778, kUndo = 2582, kCheckAll = 2583, kCheckNone = 2584, kUseDefaults = 587;
+constexpr UINT kPreviewLabel = 2585;
+constexpr int kPreviewWidth = 140;
+constexpr char kPreviewText[] = "While this dialog is open, all quotes show what is cleared. They come back when it closes.";
 constexpr char kSection[] = "PreMarket", kValue[] = "CleardownFields";
 
 // In the order in which their names are stored.
@@ -81,8 +84,9 @@ const std::vector<DlgRow>& ChoiceRows() {
             rows.push_back(
                 Check(choice.control, choice.name, [&choice](Switches& switches) -> int32_t& { return switches[choice.field]; }));
         }
-        rows.insert(rows.end(), {Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel"), Push(kUndo, "Undo Changes"),
-                                 Push(kCheckAll, "Check All"), Push(kCheckNone, "Check None"), Push(kUseDefaults, "Use Defaults")});
+        rows.insert(rows.end(), {Group("Preview"), Label(kPreviewLabel, kPreviewText).Size(kPreviewWidth), Buttons(), Push(IDOK, "OK"),
+                                 Push(IDCANCEL, "Cancel"), Push(kUndo, "Undo Changes"), Push(kCheckAll, "Check All"),
+                                 Push(kCheckNone, "Check None"), Push(kUseDefaults, "Use Defaults")});
         return rows;
     }();
     return all;
