@@ -13,6 +13,8 @@
 #include "ravolt/quotes/LiveRows.h"
 #include "ravolt/quotes/SplitSince.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr CommandRow kCommands[] = {
@@ -99,9 +101,10 @@ void AddAlertByDoubleClick(CWnd& window) {
 
 constexpr char kNoAlertText[] = "No alert can watch \"%s\". Do you want one on the last price?";
 
-// Who clicks a name or a position means the price.
+// Who clicks a name, or what he has entered himself, means the price.
 static bool IsFigure(const QuoteField& field) {
-    return field.format != FieldFormat::Unsorted && field.format != FieldFormat::Text && !IsPositionField(field.id);
+    constexpr FieldId kEntered[] = {Field::Shares, Field::Basis, Field::PositionDate, Field::Commission, Field::Multiplier, Field::Stop};
+    return field.format != FieldFormat::Unsorted && field.format != FieldFormat::Text && !std::ranges::count(kEntered, field.id);
 }
 
 void AddAlertForCell(CWnd* parent, const LiveRow& row, FieldId field) {

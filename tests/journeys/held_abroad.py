@@ -29,6 +29,11 @@ with Desk("2026-11-18 10:10") as desk:  # ten minutes past midnight in Tokyo
     desk.click("XYZ", inside=SHEET)
     desk.menu("Quote Sheet", "Insert", "Total")
     desk.sees("The sheet has its Total here already.")
+    value = (desk.sees("Value", inside=SHEET).middle[0], desk.sees("XYZ", inside=SHEET).middle[1])
+    desk.click(value, button=3)
+    desk.menu("Add Alert*")
+    desk.answer('No alert can watch "Value"*', "Escape")  # and not one on the price at that figure
+    desk.gets_keys("Ravolt *")
 
     # The wheel still turns as the dialog opens below it.
     desk.click("XYZ", inside=SHEET)
