@@ -18,6 +18,7 @@ constexpr size_t kLongestSymbol = 127;
 
 void EOptionView::MoveCursor(int line, int side, bool broadcast) {
     if (line < 0 || line >= LineCount() || side == OpRectype_None) return;
+    m_restoredTop = -1;
     if (std::exchange(m_columns.editRecordOpRecType, side) != side) SetCursorLine(-1); // takes the old frame away
     if (side != OpRecType_Shared) m_lastSide = side;
     SetCursorLine(line);

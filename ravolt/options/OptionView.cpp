@@ -336,7 +336,16 @@ void EOptionView::Resort() {
     const bool follows = cursorRow && IsCursorInSight() && (m_loadingSince || m_columns.order.IsByContract());
     SortRows();
     ShowLines(cursorRow);
-    if (follows) RevealCursor(CursorLine());
+    if (follows) Reveal(CursorLine());
+}
+
+// The line of an option that comes back with its workspace changes until the quotes have told all strikes. Unless he has scrolled or chosen
+// another meanwhile, the window stands no further down than the last one needs.
+void EOptionView::Reveal(int line) {
+    const bool isRestoring = TopLine() == m_restoredTop;
+    if (isRestoring) ScrollTo(0);
+    RevealCursor(line);
+    if (isRestoring) m_restoredTop = TopLine();
 }
 
 // The grid draws only those cells again that differ.
@@ -348,7 +357,8 @@ void EOptionView::ShowLines(const OptionRecord* cursorRow) {
         m_storedOption.clear();
         m_columns.editRecordOpRecType = FrameSideOf(*stored);
         HoldCursor();
-        RevealCursor(stored->m_shownLine);
+        m_restoredTop = TopLine();
+        Reveal(stored->m_shownLine);
         KillTimer(kRequestTimer); // the expression bar names the option from now on
     }
     LinesChanged();
@@ -423,7 +433,10 @@ void EOptionView::RunAnalytics() {
 void EOptionView::ArmUpdateTimer() {
     ++Cpu().quoteSheet.received;
     if (!m_hWnd || std::exchange(m_updateArmed, true)) return;
-    if (m_loadingSince && TickDiff(GetTickCount(), *m_loadingSince) > kLoadingMs) m_loadingSince.reset();
+    if (m_loadingSince && TickDiff(GetTickCount(), *m_loadingSince) > kLoadingMs) {
+        m_loadingSince.reset();
+        m_restoredTop = -1;
+    }
     const int delay = Cpu().quoteSheet.DelayMs();
     SetTimer(kUpdateTimer, UINT(m_loadingSince ? std::min(delay, kLoadingUpdateMs) : delay), [this] { PumpChanges(); });
 }

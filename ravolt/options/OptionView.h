@@ -80,6 +80,7 @@ private:
     void OnSecond();
     void SortRows();
     void ShowLines(const OptionRecord* cursorRow);
+    void Reveal(int line);
     const OptionRecord* FindShown(const std::string& symbol) const;
     const OptionRecord* FindTyped() const;
     int FrameSideOf(const OptionRecord& row) const { return m_settings.IsSideBySide() ? row.Side() : OpRecType_PutCall; }
@@ -178,6 +179,7 @@ private:
     std::string m_typedOption;                                            // to which the cursor goes as soon as it has a line
     bool m_missingTold = false;                                           // that the chain lacks it
     std::string m_storedOption;                                           // the same, when its workspace was saved
+    int m_restoredTop = -1;                                               // first line in sight since then, while the chain loads
     std::string m_nextUnderlying;                                         // waits for a row's dialog
     std::string m_underlyingBefore;                                       // the one to stay with when the next one is unknown
     std::string m_notice;                                                 // in place of lines

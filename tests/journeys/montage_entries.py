@@ -97,9 +97,13 @@ with Desk() as desk:
     desk.type("IBM\n")
     desk.sees("IBM NOV26*", inside=MONTAGE)
     desk.sees_no("Total", inside=MONTAGE)
+    first, *_, tenth = sorted(desk.find("IBM NOV26*", kind="text", inside=MONTAGE), key=lambda text: text.top)[:10]
+    desk.click(tenth)
     desk.press("ctrl+s")
     desk.end()
     desk.start()
+    desk.until(desk.has_quotes, "quotes")
+    desk.sees(first.text, inside=MONTAGE)  # the chosen line needs no scrolling
     desk.sees("IBM NOV26*", inside=MONTAGE)
     desk.click("IBM NOV26*", inside=MONTAGE)
     desk.type("XYZ\n")
