@@ -66,7 +66,7 @@ bool EOptionView::MayReplace(const std::vector<OptionEntries<SheetRows::Row>>& e
     for (const auto& [underlying, rows] : m_chain.Entries()) {
         const auto isOfSame = [&](const auto& other) { return IsSameSymbol(other.underlying, underlying); };
         if (std::ranges::any_of(rows, &QuoteRecord::IsQuote) && std::ranges::any_of(entries, isOfSame))
-            held += (held.empty() ? "" : ", ") + underlying;
+            held += (held.empty() ? "" : ", ") + GetSymbolWithoutPrefix(underlying);
     }
     const std::string question = Format("This montage holds positions or comments in options on %s. Replace them by the file's?", held);
     return held.empty() || MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
