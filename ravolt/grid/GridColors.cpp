@@ -15,6 +15,7 @@ constexpr Palette kLight{RGB(0x1D, 0x23, 0x29), RGB(0xFF, 0xFF, 0xFF), RGB(0xDB,
                          RGB(0x24, 0x68, 0xD8), RGB(0x0F, 0x8A, 0x5F), RGB(0xD4, 0x3A, 0x4A)};
 constexpr Palette kDark{RGB(0xE4, 0xE7, 0xEB), RGB(0x15, 0x18, 0x1C), RGB(0x39, 0x3C, 0x42),
                         RGB(0x2F, 0x6F, 0xE0), RGB(0x3F, 0xB6, 0x8B), RGB(0xF0, 0x61, 0x6D)};
+constexpr double kDigitContrast = 4.5;
 constexpr int kBandPercent = 4, kLabelPercent = 8, kChangePercent = 10, kExtremePercent = 20, kSecondaryPercent = 32,
               kHeaderLinePercent = 16;
 
@@ -86,12 +87,16 @@ RowColors GridColors::AsSelected(RowColors line) const {
 
 CellColors GridColors::Highlighted(CellColors plain, COLORREF highlight) const {
     if (highlightMode == HighlightMode::Text) {
-        constexpr double kDigitContrast = 4.5;
         if (!IsFactoryHighlight(highlight)) return {highlight, plain.back};
         const bool selected = plain.back == GetSysColor(COLOR_HIGHLIGHT);
         return {selected ? plain.text : ReadableOn(plain.back, highlight, kDigitContrast), plain.back};
     }
     return {plain.text, IsFactoryHighlight(highlight) ? QuietGround(plain.back, highlight) : highlight};
+}
+
+CellColors Recolored(CellColors plain, COLORREF text, COLORREF back) {
+    if (back == kNoColor) return {ColorOr(text, plain.text), plain.back};
+    return {ColorOr(text, ContrastRatio(back, plain.text) < kDigitContrast ? TextOnBlock(back) : plain.text), back};
 }
 
 // Changes are many, so they are paler than highs and lows.

@@ -55,8 +55,9 @@ void FollowDesktop(Colors& read, const Members& members, const Make& make = {}) 
 // Grounds that set a column or a row apart, in percent of the text colour.
 enum class Tint { SortedColumn = 4, SharedColumn = 6, Marked = 12 };
 constexpr COLORREF Tinted(CellColors cell, Tint tint) { return MixColors(cell.back, cell.text, int(tint)); }
-COLORREF QuietGround(COLORREF back, COLORREF highlight); // what a factory highlight makes of a ground
-CellColors NotReady(CellColors plain);                   // while the data services are away
+COLORREF QuietGround(COLORREF back, COLORREF highlight);              // what a factory highlight makes of a ground
+CellColors Recolored(CellColors plain, COLORREF text, COLORREF back); // kNoColor leaves one; the text stays readable on another ground
+CellColors NotReady(CellColors plain);                                // while the data services are away
 
 // What no file stores.
 struct GridChrome {

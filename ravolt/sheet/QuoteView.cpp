@@ -334,7 +334,7 @@ CellColors EQuoteView::PlainColors(const QuoteRecord& row, FieldId field, CellCo
     const SortKey key = FieldSortKey(row, field);
     const double* value = std::get_if<double>(&key);
     const ValueRange<double>* range = value ? FindRange(format->second.ranges, *value) : nullptr;
-    return range ? CellColors{ColorOr(range->text, ofLine.text), ColorOr(range->back, ofLine.back)} : ofLine;
+    return range ? Recolored(ofLine, range->text, range->back) : ofLine;
 }
 
 bool EQuoteView::TradedAfterCursor(const QuoteRecord& row) const {

@@ -194,7 +194,7 @@ GridCell EBASView::Cell(int line, int column) const {
         break;
     case TableColumnKind::kSize:
         if (const auto* range = row.tick.wFlags & kTradeKind ? nullptr : FindRange(colors.sizes, int32_t(row.tick.dwSize))) {
-            cell.colors = {ColorOr(range->text, cell.colors.text), ColorOr(range->back, cell.colors.back)};
+            cell.colors = Recolored(cell.colors, range->text, range->back);
             if (range->back != kNoColor) cell.strips = kNoColor;
         }
         break;

@@ -122,6 +122,18 @@ TEST(GridColors, FactoryHighlightsTintTheGroundAndChosenOnesReplaceIt) {
             EXPECT_GT(ContrastRatio(colors.Highlighted({factory.text, factory.back}, highlight).text, factory.back), 4.5);
 }
 
+TEST(GridColors, ATextStaysReadableOnAnotherGroundUnlessItIsChosenToo) {
+    constexpr COLORREF kDarkBlue = RGB(0, 0, 128), kYellow = RGB(255, 255, 0), kRed = RGB(255, 0, 0);
+    for (const GridColors& factory : {GridColors::Light(), GridColors::Dark()})
+        for (const COLORREF back : {kDarkBlue, kYellow}) {
+            const CellColors plain{factory.text, factory.back}, cell = Recolored(plain, kNoColor, back);
+            EXPECT_EQ(cell.back, back);
+            EXPECT_GT(ContrastRatio(cell.text, back), 4.5);
+            EXPECT_EQ(Recolored(plain, kRed, back), (CellColors{kRed, back}));
+            EXPECT_EQ(Recolored(plain, kNoColor, kNoColor), plain);
+        }
+}
+
 // Windows of every kind store some of these colours, and tints that they make of them.
 TEST(GridColors, FollowTheDesktopUntilOneIsChosen) {
     using C = GridColors;
