@@ -299,7 +299,8 @@ bool GridView::HasTurnedElsewhere() const { return m_touch.IsElsewhere(*this, m_
 void GridView::DeleteColumn(int column, const std::string& row) {
     const std::string title = ColumnTitle(column);
     const bool asks = m_rowIsLatest && !title.empty() && !row.empty() && m_columns.CanDelete(column);
-    if (asks && !AgreesToLose(Format("the column %s, and not %s", title, row))) {
+    const bool deletes = !asks || AgreesToLose(Format("the column %s, and not %s", title, row));
+    if (!deletes && m_habits.rowKeys) {
         m_hoveredColumn = -1; // the next key means the row, until the pointer goes to another title
         m_clickedTitle = column;
         ChosenHasLeft(); // and asks for it: he may have said No by mistake
@@ -308,7 +309,7 @@ void GridView::DeleteColumn(int column, const std::string& row) {
     CPoint mouse = GetCursorPos();
     ScreenToClient(mouse);
     if (asks && GetClientRect().PtInRect(mouse)) OnMouseMove(0, mouse); // it rests there as before the question, and means the next column
-    ColumnsEdited(m_columns.Delete(column));
+    if (deletes) ColumnsEdited(m_columns.Delete(column));
 }
 
 // On the first and the last page it leads to their ends.

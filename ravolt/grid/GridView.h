@@ -18,6 +18,7 @@ struct GridHabits {
     bool cursor = true;
     bool openEnded = false; // cursor and scrolling go on behind the last line and column, where new ones come
     bool movableColumns = true;
+    bool rowKeys = false; // Insert and Delete mean the row, unless the mouse is on a title
     UINT helpContext = 0;
     const LayoutKind* layout = nullptr; // null: the layout commands are grey
 };

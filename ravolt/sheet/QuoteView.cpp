@@ -43,7 +43,7 @@ static SheetLayout& LastLayout() {
 }
 
 EQuoteView::EQuoteView()
-    : GridView(m_strip, {.openEnded = true, .helpContext = kHelpContext, .layout = &kSheetLayout}),
+    : GridView(m_strip, {.openEnded = true, .rowKeys = true, .helpContext = kHelpContext, .layout = &kSheetLayout}),
       m_rowCommands([this] { return MeantSymbol(); }) {
     SheetLayout layout = LastLayout();
     layout.colors = GridColors::Factory();

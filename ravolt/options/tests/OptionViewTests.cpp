@@ -540,13 +540,18 @@ TEST_F(Montage, DeleteOnATitleAsksWhoHasChosenAnOptionSince) {
     view->SetFocus();
     const int last = view->Columns().LastUsed();
     view->MoveCursor(1, OpRecType_Call, false);
-    for (const FieldId field : {FieldId(Field::Strike), FieldId(Snap::Last)}) { // the first can't go anyway
-        drive::Mouse(*view, "move", TitleOf(field, field == Snap::Last ? OpRecType_Call : OpRecType_Shared));
-        for (int i = 0; i < 2; ++i) view->SendMessage(WM_KEYDOWN, VK_DELETE);
-    }
+    const auto press = [&](UINT key, CPoint title) {
+        drive::Mouse(*view, "move", title);
+        view->SendMessage(WM_KEYDOWN, key);
+    };
+    const CPoint title = TitleOf(Snap::Last, OpRecType_Call);
+    for (const CPoint at : {TitleOf(Field::Strike, OpRecType_Shared), title, title}) press(VK_DELETE, at); // the first can't go anyway
     SetMessageBoxHook({});
-    EXPECT_THAT(questions, ElementsAre("Delete the column Last, and not O:X 12L55?"));
+    EXPECT_THAT(questions, testing::Each("Delete the column Last, and not O:X 12L55?"));
+    EXPECT_EQ(questions.size(), 2u) << "the keys go on meaning the title";
     EXPECT_EQ(view->Columns().LastUsed(), last);
+    press(VK_INSERT, title);
+    EXPECT_EQ(view->Columns().LastUsed(), last + 1);
 }
 
 TEST_F(Montage, TheSortStaysWithTheNextSymbol) {
