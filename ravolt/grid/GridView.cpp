@@ -268,11 +268,11 @@ void GridView::NameCursorSymbol(bool byUser) {
     if (!chosen.symbol.empty()) Frame().ShowExpressionInToolbar(chosen.symbol, {.lastDay = chosen.lastDay});
 }
 
-bool GridView::AgreesToLose(const std::string& what) {
-    return MessageBox(Format("Delete %s?", what), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
+bool GridView::AgreesToLose(const std::string& what, const char* verb) {
+    return MessageBox(Format("%s %s?", verb, what), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }
 
-bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries) {
+bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb) {
     if (!IsCursorInSight()) {
         RevealCursor(m_cursorLine);
         ChosenHasLeft(); // he may mean what he has seen instead, so he is asked
@@ -281,7 +281,7 @@ bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entr
     const bool hasJustCome = m_rowJustCome && m_rowJustCome == RowOnLine(m_cursorLine);
     const bool isNamed = m_cursorIsLatest && AreSymbolsInSight() && !hasJustCome;
     if (!entries.empty() || !(isNamed || symbol.empty())) {
-        if (!AgreesToLose(entries.empty() ? symbol : "this row, with " + entries)) return false;
+        if (!AgreesToLose(entries.empty() ? symbol : "this row, with " + entries, verb)) return false;
         m_rowJustCome = nullptr;
         SetCursorLine(m_cursorLine); // the bar follows the rows again, and the next ones go without a question
     }

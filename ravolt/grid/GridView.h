@@ -127,8 +127,8 @@ protected:
     virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; } // beside the rows
     // Before that symbol's row is deleted. Asks when `entries` go with it, when the expression bar names another symbol, which the user may
     // mean, where he can't see whose row it is, when that was out of sight, and when it came under the mouse just before his click.
-    bool AgreesToDelete(const std::string& symbol, const std::string& entries);
-    bool AgreesToLose(const std::string& what); // "the position in IBM"
+    bool AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb = "Delete");
+    bool AgreesToLose(const std::string& what, const char* verb = "Delete"); // "the position in IBM"
     // Since he last worked with the rows, the user has pressed something outside this window, or his mouse has gone to what Delete would
     // remove there.
     bool HasTurnedElsewhere() const;

@@ -141,7 +141,7 @@ void EOptionView::DeleteRow(bool keepPlace) {
     const RowHold hold(*this);
     const OptionRecord* row = CursorRow();
     const std::string symbol = CursorOption() ? row->FullName() : "", entries = row ? row->NameEntries() : "";
-    if (!AgreesToDelete(symbol, entries) || CursorRow() != row) return;
+    if (!AgreesToDelete(symbol, entries, keepPlace ? "Clear" : "Delete") || CursorRow() != row) return;
     const int index = IndexAt(CursorLine(), m_columns.editRecordOpRecType);
     const bool wasOption = CursorOption();
     if (keepPlace) {

@@ -135,7 +135,7 @@ private:
     std::string NameAtCursor() const; // its symbol, or a divider's text
     int FirstCommentColumn() const;
     const QuoteRecord* ChosenRow() const { return IsCursorPlaced() ? m_rows.At(CursorLine()) : nullptr; }
-    bool MayDelete(); // the row under the cursor
+    bool MayDelete(const char* verb = "Delete"); // the row under the cursor
     void StopSorting();
     void InsertRow(const std::string& text);
     bool GoToTotal(); // false: there is none

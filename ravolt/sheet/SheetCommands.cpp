@@ -129,10 +129,10 @@ std::string EQuoteView::NameAtCursor() const {
     return !row ? "" : row->IsQuote() ? row->GetExpr() : row->Label();
 }
 
-bool EQuoteView::MayDelete() {
+bool EQuoteView::MayDelete(const char* verb) {
     const RowHold hold(*this);
     const QuoteRecord* row = m_rows.At(CursorLine());
-    return AgreesToDelete(row ? row->FullName() : "", row ? row->NameEntries() : "") && m_rows.At(CursorLine()) == row;
+    return AgreesToDelete(row ? row->FullName() : "", row ? row->NameEntries() : "", verb) && m_rows.At(CursorLine()) == row;
 }
 
 void EQuoteView::DeleteRow() {
@@ -154,7 +154,7 @@ void EQuoteView::NameSymbolAbove() {
 }
 
 void EQuoteView::ClearRow() {
-    if (!MayDelete()) return;
+    if (!MayDelete("Clear")) return;
     StopSorting();
     AddRowFromExpression(CursorLine(), "");
     NameSymbolAbove();

@@ -391,8 +391,12 @@ TEST_F(Sheet, ADoubleClickOpensTheSymbolWhereThatStandsAndNotUnderAFigure) {
 TEST_F(Sheet, ARowOutOfSightIsShownAndAskedForBeforeItGoes) {
     std::vector<std::string> symbols(30, "A");
     symbols[1] = "B";
-    const std::pair<UINT, WPARAM> kWays[] = {{WM_KEYDOWN, VK_DELETE}, {WM_COMMAND, ID_CLEAR_ROW}};
-    for (const auto& [message, key] : kWays) {
+    const struct {
+        UINT message;
+        WPARAM key;
+        const char* question;
+    } kWays[] = {{WM_KEYDOWN, VK_DELETE, "Delete B?"}, {WM_COMMAND, ID_CLEAR_ROW, "Clear B?"}};
+    for (const auto& [message, key, question] : kWays) {
         Load(*sheet, symbols);
         sheet->SetCurrentRow(1, false);
         sheet->ScrollTo(20);
@@ -404,7 +408,7 @@ TEST_F(Sheet, ARowOutOfSightIsShownAndAskedForBeforeItGoes) {
         reply = IDYES;
         sheet->SendMessage(message, key);
         EXPECT_THAT(Labels(*sheet), testing::Not(testing::Contains("B")));
-        EXPECT_THAT(boxes, ElementsAre("Delete B?", "Delete B?")) << "he may have said No by mistake";
+        EXPECT_THAT(boxes, ElementsAre(question, question)) << "he may have said No by mistake";
     }
 }
 
