@@ -343,19 +343,27 @@ bool EQuoteView::TradedAfterCursor(const QuoteRecord& row) const {
            && row.GetSet()->GetDWord(Snap::TradeTime, &time) && ETime(time) > m_cursorTime;
 }
 
+// In the first quote column that a sum leaves empty: how many positions it lacks, since their rows may be far out of sight.
+std::string EQuoteView::SumNotice(const QuoteRecord& sum, int column) const {
+    int first = 0;
+    while (first <= column && (m_strip.FieldAt(first) < 0 || !ExportText(sum, m_strip.FieldAt(first), {}).empty())) ++first;
+    const int lacking = first == column ? m_rows.CountUnknownPositions(sum) : 0;
+    return lacking ? Format("%d not found", lacking) : "";
+}
+
 // A row without a quote says why in the first of its quote's columns.
-const char* EQuoteView::Notice(const QuoteRecord& row, int column) const {
-    if (!row.IsQuote()) return nullptr;
+std::string EQuoteView::Notice(const QuoteRecord& row, int column) const {
+    if (!row.IsQuote()) return SumNotice(row, column);
     const bool expired = row.HasExpired();
     const int status = row.GetSet() ? row.GetSet()->GetSymbolStatus() : m_rows.HasWaitingRows() ? kLookingUp : kKnown;
-    if (!expired && status == kKnown) return nullptr;
+    if (!expired && status == kKnown) return "";
     const auto followsQuote = [&](FieldId field) {
         return (field >= 0 && field != Snap::Symbol && !(expired && field == Snap::Title))
                || (expired && (field == Field::Value || field == Field::ProfitToday));
     };
     int first = 0;
     while (first <= column && !followsQuote(m_strip.FieldAt(first))) ++first;
-    return first != column ? nullptr : expired ? kExpiredNotice : status == kLookingUp ? kWaitingNotice : kUnknownNotice;
+    return first != column ? "" : expired ? kExpiredNotice : status == kLookingUp ? kWaitingNotice : kUnknownNotice;
 }
 
 std::string EQuoteView::TitleHint(int column) const { return FieldHint(m_strip.FieldAt(column)); }
@@ -384,7 +392,7 @@ GridCell EQuoteView::Cell(int line, int column) const {
         const CellColors plain = PlainColors(*row, field, {colors.text, colors.back});
         const Accent accent = shown.AccentOf(field, row->IsFlashing(field));
         cell = FieldCell(std::move(shown), m_shownReady ? Accented(Colors(), colors, plain, accent) : NotReady(plain));
-    } else if (const char* notice = Notice(*row, column))
+    } else if (const std::string notice = Notice(*row, column); !notice.empty())
         cell = {.text = notice, .colors = NotReady({colors.text, colors.back}), .align = CellAlign::Left};
     if (m_order.sorted && field == m_order.field) cell.colors.back = Tinted(cell.colors, Tint::SortedColumn);
     if (TradedAfterCursor(*row)) cell.colors.back = Tinted(cell.colors, Tint::Marked);

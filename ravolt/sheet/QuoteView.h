@@ -73,7 +73,8 @@ private:
     RowColors LineColors(int line, const QuoteRecord* row) const;
     CellColors PlainColors(const QuoteRecord& row, FieldId field, CellColors ofLine) const;
     bool TradedAfterCursor(const QuoteRecord& row) const;
-    const char* Notice(const QuoteRecord& row, int column) const;
+    std::string Notice(const QuoteRecord& row, int column) const;
+    std::string SumNotice(const QuoteRecord& sum, int column) const;
     void BeginCells() override;
     const void* RowOnLine(int line) const override { return m_rows.At(line); }
     std::string CellHint(int line, int column) const override;

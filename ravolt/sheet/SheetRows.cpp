@@ -203,8 +203,22 @@ void SheetRows::Release() {
         if (row && row->IsQuote()) row->Release();
 }
 
+constexpr int kKnown = 0, kLookingUp = 1; // any other: the service doesn't know it
+
+int SheetRows::CountUnknownPositions(const QuoteRecord& sum) const {
+    const auto isSum = [](const QuoteRecord* row) { return row && !row->IsQuote() && row->Kind() != QuoteRowKind::Divider; };
+    const auto isUnknown = [](const QuoteRecord& row) {
+        const int status = row.GetSet() ? row.GetSet()->GetSymbolStatus() : kKnown;
+        return status != kKnown && status != kLookingUp && row.GetPosition().IsHeld() && !row.HasExpired();
+    };
+    const bool isTotal = sum.Kind() == QuoteRowKind::Total;
+    int count = 0;
+    for (int line = isTotal ? Count() - 1 : sum.m_line - 1; line >= 0 && (isTotal || !isSum(At(line))); --line)
+        if (const QuoteRecord* row = QuoteAt(line); row && isUnknown(*row)) ++count;
+    return count;
+}
+
 bool SheetRows::IsLookingUp() const {
-    constexpr int kLookingUp = 1;
     return m_waiting || std::ranges::any_of(m_rows, [](const Row& row) {
                return row && row->GetSet() && row->GetSet()->GetSymbolStatus() == kLookingUp;
            });

@@ -50,7 +50,8 @@ public:
     void Resume() { m_released = false, m_waiting = true; }
     bool IsReleased() const { return m_released; }
     bool HasWaitingRows() const { return m_waiting && !m_released; }
-    bool IsLookingUp() const; // some symbols, so a sort knows no place for them yet
+    bool IsLookingUp() const;                                // some symbols, so a sort knows no place for them yet
+    int CountUnknownPositions(const QuoteRecord& sum) const; // that it lacks, since their symbols aren't found
     bool FollowDay(); // each second: contracts whose last day is over give up their quotes; true when a row shows something else now
     // From that line on, and round. What can be no symbol goes, and is named in the answer.
     std::vector<std::string> OpenWaitingRows(int firstLine, std::chrono::milliseconds budget);

@@ -97,6 +97,7 @@ TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
 TEST_F(LiveSheet, ARowSaysThatItWaitsUntilItsSymbolIsKnownOrUnknown) {
     ShowFields(*sheet, {Snap::Symbol, Field::Comment, Snap::Open, Snap::Last});
     Load(*sheet, {"IBM", "ZZQ", "Total"});
+    sheet->Rows().QuoteAt(1)->SetPosition({.shares = 100, .basis = 10});
     const auto opens = [&] {
         return std::vector{Shown(*sheet, 0, Snap::Open), Shown(*sheet, 1, Snap::Open), Shown(*sheet, 2, Snap::Open)};
     };
@@ -114,6 +115,7 @@ TEST_F(LiveSheet, ARowSaysThatItWaitsUntilItsSymbolIsKnownOrUnknown) {
     ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(0) && onScreen() != waiting; }));
     EXPECT_GT(ParseDouble(opens()[0]), 0);
     EXPECT_EQ(opens()[1], EQuoteView::kUnknownNotice);
+    EXPECT_EQ(opens()[2], "1 not found") << "a position that the sums lack";
 }
 
 TEST_F(LiveSheet, AFormulaKeepsItsTextThoughItHasNoQuote) {
