@@ -24,6 +24,7 @@ static UINT DelayAfter(uint64_t waitedMs) {
 }
 
 bool PendingExpression::Refused(const std::string& expression) {
+    if (IsWaiting() && expression != m_text) m_overtaken = m_text;
     if (!IsWaiting() || expression != m_text) m_sinceTick = TickCount64();
     m_text = expression;
     StopTimer();
@@ -46,8 +47,11 @@ void PendingExpression::Refuse(const std::string& expression, const std::string&
 
 void PendingExpression::Forget() {
     m_text.clear();
+    m_overtaken.clear();
     StopTimer();
 }
+
+std::string PendingExpression::TakeOvertaken() { return std::exchange(m_overtaken, {}); }
 
 void PendingExpression::StopTimer() {
     if (m_timer) KillThreadTimer(std::exchange(m_timer, 0));

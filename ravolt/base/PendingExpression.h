@@ -21,6 +21,7 @@ public:
     bool Refused(const std::string& expression);
     void Refuse(const std::string& expression, const std::string& reason); // without a question: asking is of no use
     void Forget();                                                         // the set has come, or the owner goes back to what it had
+    std::string TakeOvertaken(); // the one that the service was still looking up when the refused one came; empty without any
 
     const std::string& Text() const { return m_text; } // empty when nothing is pending
     bool IsWaiting() const { return m_timer != 0; }
@@ -30,7 +31,7 @@ private:
     void StopTimer();
 
     const std::function<void()> m_askAgain;
-    std::string m_text, m_refusal;
+    std::string m_text, m_refusal, m_overtaken;
     uint64_t m_sinceTick = 0;
     UINT m_timer = 0;
 };

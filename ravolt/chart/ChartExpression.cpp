@@ -137,8 +137,12 @@ void ChartExpression::OnRefused(const std::string& text, bool tellUnknown) {
     const std::string refusal = unknown ? RefusalText(text, name) : "";
     if (unknown && tellUnknown) Frame().TellRefusal(refusal);
     if (unknown && m_view.GetMainRecordSet()) {
+        const std::string before = m_pending.TakeOvertaken();
         m_pending.Forget();
-        m_quote.Open(Upper(Trim(SymbolPart(m_strExpr))));
+        if (before.empty())
+            m_quote.Open(Upper(Trim(SymbolPart(m_strExpr))));
+        else
+            ChangeExpr(before, false);
         if (!tellUnknown) Frame().SetNote(refusal);
         TakeBackRefused(m_view, refusal, [this] { ShowInToolbar(); });
     }

@@ -128,8 +128,12 @@ void EBASView::OnRefused(const std::string& text, bool tellUnknown) {
     const std::string notice = m_pending.Notice();
     if (unknown && tellUnknown) Frame().TellRefusal(notice);
     if (unknown && m_records.Set()) {
+        const std::string before = m_pending.TakeOvertaken();
         m_pending.Forget();
-        m_quote.Open(Upper(Trim(SymbolPart(m_expression))));
+        if (before.empty())
+            m_quote.Open(Upper(Trim(SymbolPart(m_expression))));
+        else
+            ChangeExpr(before, false);
         if (!tellUnknown) Frame().SetNote(notice);
         TakeBackRefused(*this, notice, [this] { ShowInToolbar(GetExprNoParams()); });
     }

@@ -177,6 +177,11 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
                                                     "RSI: length is missing.", "ZZNONE,T not found."}));
     EXPECT_EQ(Shown(*hours), "NYSE:MSFT,30");
 
+    // Where the one before it was still being looked up, the chart goes on to that one.
+    hours->ChangeExpr("ORCL,30", true);
+    hours->ChangeExpr("ZZNEXT,30", true);
+    EXPECT_TRUE(PumpFor(5000, [&] { return live.boxes.size() > 4 && Shown(*hours) == "NYSE:ORCL,30"; })) << Shown(*hours);
+
     Frame().SetWorkspaceDirty(false);
     app.m_pMainWnd = nullptr; // its end is not the program's
     charts.CloseAllDocuments();
