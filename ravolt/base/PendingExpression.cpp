@@ -79,13 +79,15 @@ std::string RefusalText(const std::string& expression, const std::string& name) 
     const bool formula = IsFormula(symbol.c_str());
     if (asksForTrades && formula) return symbol + " is a formula: it has bars, but no trades.";
     if (const std::string reason = GetRefusalReason(); formula && !reason.empty()) return reason;
+    constexpr char kSigns[] = "+-*/", kNeedsBlanks[] = "A formula needs blanks around its signs, such as (IBM + KO) / 2.";
     if (const size_t bracket = symbol.find('('); !formula && bracket != symbol.npos) {
         const std::string study = symbol.substr(0, bracket);
-        if ((study.empty() ? symbol : study).find_first_of("+-*/") != symbol.npos)
-            return "A formula needs blanks around its signs, such as (IBM + KO) / 2."; // symbols may contain them
+        if ((study.empty() ? symbol : study).find_first_of(kSigns) != symbol.npos) return kNeedsBlanks;
         if (!study.empty()) return Format("There is no study %s.", study);
     }
-    return name + " not found.";
+    const size_t sign = symbol.find_first_of(kSigns, 1);
+    const bool mayBeFormula = !formula && sign != symbol.npos && sign + 1 < symbol.size(); // symbols may contain them, too
+    return name + " not found." + (mayBeFormula ? std::string(" ") + kNeedsBlanks : "");
 }
 
 std::string PendingExpression::Notice() const {

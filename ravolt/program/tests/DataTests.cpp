@@ -231,7 +231,8 @@ TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
                                       "part.csv=MOM(MA(IBM,Close,20.5),Close,5),D[5]\n"
                                       "word.csv=MA(IBM,Close,20,abc),D[5]\n"
                                       "umlaut.csv=Gr\u00F6\u00DFe,D[5]\n"
-                                      "two.csv=IBM,5,D[5]\n");
+                                      "two.csv=IBM,5,D[5]\n"
+                                      "ratio.csv=IBM/MSFT,D[5]\n");
     const auto line = [&](int number, const std::string& why) {
         return ContainsRegex(Format("\n/[^\n]*/tests\\.lst, line %d: %s\n", number, why));
     };
@@ -250,11 +251,13 @@ TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
                     file(17, "open.csv", "a round bracket is missing\\."), file(18, "many.csv", "RSI: \"3\" is one argument too many\\."),
                     file(19, "part.csv", "MA: length must be a whole number, not \"20.5\"\\."),
                     file(20, "word.csv", "MA: offset must be a whole number, not \"abc\"\\."),
-                    file(21, "umlaut.csv", "Gr\u00F6\u00DFe not found\\."), file(22, "two.csv", "\"D\" stands behind the interval\\.")));
+                    file(21, "umlaut.csv", "Gr\u00F6\u00DFe not found\\."), file(22, "two.csv", "\"D\" stands behind the interval\\."),
+                    file(23, "ratio.csv", "IBM/MSFT not found\\. A formula needs blanks [^\n]*")));
     EXPECT_THAT(Lines("good.csv"), SizeIs(6u));
-    EXPECT_THAT(Lines("UnStartedDataTests.txt"), ElementsAre(EndsWith("none.csv"), EndsWith("field.csv"), EndsWith("length.csv"),
-                                                             EndsWith("study.csv"), EndsWith("inner.csv"), EndsWith("many.csv"),
-                                                             EndsWith("part.csv"), EndsWith("word.csv"), EndsWith("umlaut.csv")));
+    EXPECT_THAT(Lines("UnStartedDataTests.txt"),
+                ElementsAre(EndsWith("none.csv"), EndsWith("field.csv"), EndsWith("length.csv"), EndsWith("study.csv"),
+                            EndsWith("inner.csv"), EndsWith("many.csv"), EndsWith("part.csv"), EndsWith("word.csv"), EndsWith("umlaut.csv"),
+                            EndsWith("ratio.csv")));
 }
 
 TEST_F(DataTests, WriteNothingWithAnEmptyListOfOwnPrices) {
