@@ -12,6 +12,7 @@
 #include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 constexpr UINT kTimerBlink = 3, kTimerHover = 6, kTimerPointer = 10;
@@ -118,6 +119,7 @@ void ChartMouse::FollowControlKey() {
 void ChartMouse::OnLButtonDown(UINT flags, CPoint point) {
     FlushMouseMove();
     m_nPressedPane = -1;
+    m_pressedAt = point;
     m_pressedWith = flags & (MK_SHIFT | MK_CONTROL);
     if (m_view.m_lines.Offer(point, [&](PaneLines& lines) { return lines.OnLButtonDown(flags, point); })) return SetToolCursor();
     if (m_view.m_pHScale && m_view.m_pHScale->HandleLButtonDown(flags, point)) return;
@@ -169,8 +171,9 @@ void ChartMouse::OnLButtonUp(UINT flags, CPoint point) {
         curve->AddAlert(price->GetVScale()->ValueFromY(price->ToPanePoint(point).y));
 }
 
-// A study pane dropped on another one takes its place.
+// A study pane dropped on another one takes its place. Whoever pulls it sideways means the time, and his hand may sink.
 bool ChartMouse::ExchangePanes(UINT flags, CPoint point) {
+    if (std::abs(point.y - m_pressedAt.y) <= std::abs(point.x - m_pressedAt.x)) return false;
     const int target = m_view.PaneAt(point);
     CDataPane* pressed = m_view.GetPane(m_nPressedPane);
     if (m_nPressedPane < 1 || target < 1 || target == m_nPressedPane || !pressed) return false;

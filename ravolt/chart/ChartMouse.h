@@ -41,5 +41,6 @@ private:
     UINT m_nMouseFlags = 0; // of the last move
     CPoint m_ptMouse;
     int m_nPressedPane = -1; // in which the left button went down
-    UINT m_pressedWith = 0;  // MK_SHIFT and MK_CONTROL, as they were then
+    CPoint m_pressedAt;
+    UINT m_pressedWith = 0; // MK_SHIFT and MK_CONTROL, as they were then
 };

@@ -138,6 +138,9 @@ TEST(ChartWindow, SeparatorsAndPanesCanBeDragged) {
     }
 
     const CDataPane *second = chart->GetPane(1), *third = chart->GetPane(2);
+    const CPoint start{100, second->GetRect().CenterPoint().y}, below{100, third->GetRect().CenterPoint().y};
+    drag(start, below + CPoint{2 * (below.y - start.y), 0}); // through the past, by a hand that sinks
+    EXPECT_EQ(chart->GetPane(1), second);
     drag(second->GetRect().CenterPoint(), third->GetRect().CenterPoint());
     EXPECT_EQ(chart->GetPane(1), third);
     EXPECT_EQ(chart->GetPane(2), second);
