@@ -59,7 +59,13 @@ void PaneStudies::DeleteAllStudies() {
 // What the user does
 
 bool PaneStudies::AddStudy(int type, bool immediate) {
-    if (CStudy* held = FindStudy(type)) return EditStudy(*held, immediate);
+    if (CStudy* held = FindStudy(type)) {
+        const bool wasHidden = !immediate && held->IsHidden();
+        if (!EditStudy(*held, immediate)) return false;
+        held = FindStudy(type); // it may have been removed
+        if (wasHidden && held && held->IsHidden() && held->SetAllInstancesHidden(false)) RequestStudyData(*held); // he has asked for it
+        return true;
+    }
     auto study = CreateStudy(type, m_pane);
     if (!study || study->PropertiesCanBeImmediate(immediate) != kStudyAccepted) return false;
     RequestStudyData(*m_studies.emplace_back(std::move(study)));

@@ -47,6 +47,7 @@ public:
     // Instances: the averages, bands or channels of one study, in the order of its list
     virtual bool ToggleHidden() { return true; } // of the first one; false when there is none
     virtual bool IsFirstInstanceVisible() const { return false; }
+    virtual bool IsHidden() const { return false; }                                     // all of them
     virtual bool SetInstanceHidden(int /*instance*/, bool /*hidden*/) { return false; } // did it change?
     virtual bool SetAllInstancesHidden(bool /*hidden*/) { return false; }
     virtual bool HitTest(CPoint, int& /*distance*/, int& /*instance*/) const { return false; }

@@ -6,6 +6,8 @@
 #include "ravolt/studies/StudyDefaults.h"
 #include "ravolt/studies/StudyDialog.h"
 
+#include <algorithm>
+
 ListStudy::ListStudy(const StudyKind& kind, CDataPane& pane) : CurveStudy(kind, pane) {
     if (!kind.list->beginsEmpty) Append(NewInstanceSettings(kind, pane.IsVolumePane()));
 }
@@ -18,6 +20,8 @@ void ListStudy::DeleteAllInstances() {
 // Instances
 
 bool ListStudy::ToggleHidden() { return !m_instances.empty() && SetInstanceHidden(0, IsFirstInstanceVisible()); }
+
+bool ListStudy::IsHidden() const { return !m_instances.empty() && std::ranges::all_of(m_instances, &StudyInstance::IsHidden); }
 
 bool ListStudy::SetInstanceHidden(int instance, bool hidden) {
     return size_t(instance) < m_instances.size() && m_instances[size_t(instance)]->SetHidden(hidden);

@@ -12,6 +12,7 @@ public:
 
     bool ToggleHidden() override;
     bool IsFirstInstanceVisible() const override { return !m_instances.empty() && !m_instances.front()->IsHidden(); }
+    bool IsHidden() const override;
     bool SetInstanceHidden(int instance, bool hidden) override;
     bool SetAllInstancesHidden(bool hidden) override;
     bool HitTest(CPoint point, int& distance, int& instance) const override;

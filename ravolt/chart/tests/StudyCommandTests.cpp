@@ -209,6 +209,22 @@ TEST_F(StudyCommands, EveryRowIsAddedEditedHiddenSavedAndRemoved) {
     EXPECT_THAT(live->boxes, testing::IsEmpty());
 }
 
+TEST_F(StudyCommands, AHiddenOneShowsWhenItIsAddedAnew) {
+    if (!live) return;
+    CurveStudy& study = *Add(kParabolicSarStudy);
+    Command(ID_STUDIES_HIDE_ALL);
+    ASSERT_TRUE(study.IsHidden());
+    Add(kParabolicSarStudy);
+    EXPECT_TRUE(PumpFor(10000, [&] { return !study.IsHidden() && HasValues(study); }));
+
+    drive::OnNextDialog(study.Kind().list->dialog.number, [](CDialog& dialog) {
+        dialog.SendMessage(WM_COMMAND, CLineListBox::kHideOrUnhide);
+        drive::Click(dialog, IDOK);
+    });
+    Command(CommandOf(kParabolicSarStudy));
+    EXPECT_TRUE(study.IsHidden()) << "hidden in that dialog itself";
+}
+
 TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
     if (!live) return;
     constexpr UINT kText = 1058, kNickname = 1914, kScaleMethod = 1918;
