@@ -280,6 +280,8 @@ bool ExpressionBar::OpensList(const MSG& message) {
         box.SetWindowText(text);
         Enter(atSymbol ? Phase::Symbol : Phase::Interval);
         (atSymbol ? m_typed.symbol : m_typed.interval) = true;
+        if (!atSymbol && message.wParam == VK_TAB && text != m_strToolbarInterval)
+            OnIntervalChosen(); // it would look as if it were in force
         return false;
     }
     if (std::ranges::find(kArrows, message.wParam) == std::end(kArrows)) return false;

@@ -201,6 +201,13 @@ TEST(ExpressionBar, AnArrowBehindHalfASymbolLoadsNoOtherOne) {
     press("Down");
     press("Return");
     EXPECT_TRUE(PumpFor(5000, [&] { return view.expression == "GE"; })) << view.expression;
+
+    // An interval that is left by Tab would stand there as if it were in force.
+    frame.bar.IntervalBox()->SetFocus();
+    frame.Type(kInterval, "1");
+    for (const char* key : {"Down", "Down", "Tab"}) press(key);
+    EXPECT_NE(frame.Text(kInterval), "1");
+    EXPECT_EQ(view.expression, "," + frame.Text(kInterval));
 }
 
 TEST(ExpressionBar, ForeignLettersAreNeverDroppedFromASymbol) {
