@@ -32,7 +32,7 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_HOME:
         m_scroll.ScrollToNewest();
         m_mouse.TrackSoon(); // another bar lies under it
-        m_scroll.BroadcastTime(MiddleIndex());
+        m_scroll.BroadcastTime(MiddleIndex(), 0, true);
         return;
     case VK_LEFT:
     case VK_RIGHT:

@@ -135,7 +135,7 @@ void ChartScroll::SetTimeSync(bool on) {
         BroadcastTime(m_chart.MiddleIndex());
 }
 
-void ChartScroll::BroadcastTime(int32_t record, int32_t pulled) {
+void ChartScroll::BroadcastTime(int32_t record, int32_t pulled, bool rescales) {
     constexpr uint32_t kBeforeAll = 0, kAfterAll = (ETime::MaxValue() - ETime(366 * ETime::kDay)).GetValue(); // beyond the data
     const TRecordSet* set = IsLinked() ? m_chart.GetMainRecordSet() : nullptr;
     uint32_t time = 0;
@@ -147,15 +147,15 @@ void ChartScroll::BroadcastTime(int32_t record, int32_t pulled) {
     const int32_t anchor = RecordAt(position) + moved;
     if (!set->GetETime(anchor, TRecordSet::OpenTime, &time) || time == kBeforeAll || time == kAfterAll) return;
     s_shared = {.time = time, .position = position, .isNewest = isNewest, .beyond = isNewest && s_shared.isNewest ? beyond : 0};
-    Frame().SendMessageToAllViews(WM_SYNC_TIME);
+    Frame().SendMessageToAllViews(WM_SYNC_TIME, rescales);
 }
 
 void ChartScroll::FollowSoon() {
     if (CWnd* window = m_chart.GetWnd(); window && IsLinked()) window->PostMessage(WM_SYNC_TIME);
 }
 
-void ChartScroll::OnSyncTime() {
-    if (s_shared.time && IsLinked()) ScrollTo(s_shared);
+void ChartScroll::OnSyncTime(bool rescales) {
+    if (s_shared.time && IsLinked() && ScrollTo(s_shared) && rescales) m_chart.RefreshPanes(true);
 }
 
 // Not by the time itself: all charts that show older bars move on a little with each new one. A chart whose window grows shows its newest

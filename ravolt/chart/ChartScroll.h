@@ -22,10 +22,12 @@ public:
 
     void SetTimeSync(bool on);
     bool IsTimeSync() const { return m_bTimeSync; }
-    void BroadcastTime(int32_t record, int32_t pulled = 0); // the others go there too, as this chart has done already when it was pulled
-    void OnSyncTime();                                      // nothing without synchronisation, like the next two
-    void FollowSoon();                                      // the chart has new records
-    enum class Room { kWindow, kSpacing };                  // what gives the chart more or fewer bars
+    // The others go there too, as this chart has done already when it was pulled. To rescale: a scale set by hand was meant for other
+    // prices.
+    void BroadcastTime(int32_t record, int32_t pulled = 0, bool rescales = false);
+    void OnSyncTime(bool rescales);        // nothing without synchronisation, like the next two
+    void FollowSoon();                     // the chart has new records
+    enum class Room { kWindow, kSpacing }; // what gives the chart more or fewer bars
     void KeepCommonTime(Room room, const std::function<void()>& change);
 
 private:

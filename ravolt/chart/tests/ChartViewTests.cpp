@@ -281,6 +281,18 @@ TEST(ChartWindow, ScrollsWithOthersThroughTimesAndToItsOwnNewestBar) {
     quiet->OnPulled(5);
     for (ChartWindow* chart : {&quiet, &busy}) (*chart)->SendMessage(WM_SYNC_TIME);
     EXPECT_EQ(std::pair(quiet.LastRecord(), busy.LastRecord()), std::pair(newest, newest + 1));
+
+    // Home fits the prices of all of them.
+    const auto topPrice = [&] {
+        busy->UpdateWindow();
+        return busy->GetPricePane()->GetVScale()->ValueFromY(0);
+    };
+    busy->RefreshPanes(true);
+    const double fitted = topPrice();
+    busy->m_scroll.ScrollPrice(50);
+    ASSERT_NE(topPrice(), fitted);
+    busy->SendMessage(WM_SYNC_TIME, true);
+    EXPECT_NEAR(topPrice(), fitted, 0.01);
 }
 
 TEST(ChartWindow, GoesOnWithOthersFromTheDateAtTheRight) {
