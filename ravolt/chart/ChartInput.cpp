@@ -162,6 +162,7 @@ void EChartView::OnInitMenuPopup(CMenu& menu, UINT, BOOL) { // each level as it 
 
 // The cursor window turns with the right button into its menu; over the panes the pointer is that of the drawing tool.
 BOOL EChartView::OnSetCursor(CWnd* window, UINT hit, UINT message) {
+    if (!message && WindowFromPoint(GetCursorPos()) != this) return TRUE; // a key or command has changed it while the mouse is elsewhere
     if (hit == HTCLIENT && (!window || window == this) && m_mouse.ShowPointer()) return TRUE;
     return CQView::OnSetCursor(window, hit, message);
 }

@@ -1,6 +1,7 @@
 // The life of a chart window, the messages that others send it, and the notices of its records.
 #include "ravolt/chart/ChartView.h"
 
+#include "platform/ui/include/Pictures.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/FrameCalls.h"
@@ -182,6 +183,8 @@ void EChartView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     if (!activate) {
         m_lines.ReleaseSelected();
         m_studies.ReleaseSelected();
+        // Ctrl+Tab may bring another window under the mouse, which shows its own pointer only once it moves.
+        if (IsKeyPressed(VK_CONTROL) && WindowFromPoint(GetCursorPos()) == this) SetCursor(LoadStandardCursor(IDC_ARROW));
         return;
     }
     m_expression.ShowInToolbar();
