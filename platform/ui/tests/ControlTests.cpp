@@ -609,6 +609,14 @@ TEST_F(Controls, KeepTheirOwnPointerWhenThatOfTheWindowAroundHasChanged) {
     EXPECT_EQ(edit.Peer()->Widget()->cursor().shape(), Qt::IBeamCursor);
 }
 
+TEST_F(Controls, AWindowHasNoPointerOfATaskThatEndedWhileTheMouseWasElsewhere) {
+    QWidget& window = *host.Peer()->Widget();
+    window.setCursor(Qt::CrossCursor);
+    QEvent leave(QEvent::Leave);
+    QApplication::sendEvent(&window, &leave);
+    EXPECT_EQ(window.cursor().shape(), Qt::ArrowCursor); // when a list above it closes
+}
+
 TEST_F(Controls, AChangedSelectionIsPaintedBeyondTheLastColumn) {
     struct PaintedArea : QObject {
         QRegion region;

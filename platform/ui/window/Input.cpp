@@ -644,7 +644,10 @@ bool InputFilter::Focus(QWidget* widget, QFocusEvent* event) {
 
 void InputFilter::Leave(QWidget* widget) {
     WindowPeer* peer = WindowPeer::Of(widget);
-    if (!peer || peer->Widget() != widget || !peer->trackLeave) return;
+    if (!peer || peer->Widget() != widget) return;
+    // What it has shown may be over when a list above it closes, and it is asked again only once the mouse moves.
+    if (!peer->HasInnerWidgets() && widget->testAttribute(Qt::WA_SetCursor)) widget->setCursor(Qt::ArrowCursor);
+    if (!peer->trackLeave) return;
     peer->trackLeave = false;
     peer->Send(WM_MOUSELEAVE, 0, 0);
 }
