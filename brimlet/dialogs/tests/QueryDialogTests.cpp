@@ -265,7 +265,7 @@ TEST_F(QueryDialogs, AnUnderlinedLetterLeadsFromAListToTheBarAndEscapeBack) {
     list.table.SetFocus();
     drive::Key("Alt+K");
     const CWnd* keywords = Docked().GetDlgItem(Bar::kKeywords);
-    EXPECT_TRUE(Soon([&] { return CWnd::GetFocus() == keywords || keywords->IsChild(CWnd::GetFocus()); }));
+    EXPECT_TRUE(Soon([&] { return keywords->IsChild(CWnd::GetFocus()); }));
     drive::Key("Esc");
     EXPECT_TRUE(Soon([&] { return CWnd::GetFocus() == &list.table; }));
 }

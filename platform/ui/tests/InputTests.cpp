@@ -6,6 +6,7 @@
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/ClickBehind.h"
 #include "platform/ui/include/Edit.h"
+#include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/PassiveWnd.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
@@ -392,6 +393,17 @@ TEST_F(Input, AThirdQuickClickLeavesTheKeysToTheFieldThatTheDoubleClickHasOpened
     EXPECT_EQ(CWnd::GetFocus(), &row.shares);
     Click(place, 3000);
     EXPECT_EQ(CWnd::GetFocus(), &row.price);
+}
+
+TEST_F(Input, AListsTextFieldHasTheKeysAlsoUntilItsWindowGetsThem) {
+    CWnd dialog;
+    CComboBox symbols;
+    ASSERT_TRUE(dialog.Create("", "", WS_POPUP | WS_VISIBLE, {0, 0, 200, 100}, &frame));
+    ASSERT_TRUE(symbols.Create(WS_CHILD | WS_VISIBLE | CBS_DROPDOWN, {0, 0, 200, 30}, &dialog, 77));
+    symbols.SetFocus();
+    EXPECT_EQ(CWnd::GetFocus(), symbols.GetEditCtrl());
+    PumpUntilIdle();
+    EXPECT_EQ(CWnd::GetFocus(), symbols.GetEditCtrl());
 }
 
 // As a maximized sheet's titles come up where its title bar was.

@@ -832,13 +832,20 @@ CWnd* CWnd::GetFocus() {
     return peer && !(wanted && AreKeysLeaving(s_keysLeave)) ? &peer->Wnd() : wanted;
 }
 
+// The one that gets the keys of a control that consists of several, such as the text field of a list.
+static const WindowPeer& FieldOf(const WindowPeer& control) {
+    const WindowPeer* field = WindowPeer::Of(control.Widget()->focusProxy());
+    return field ? *field : control;
+}
+
 CWnd* CWnd::SetFocus() {
     CWnd* old = GetFocus();
     if (!m_peer || !m_peer->m_widget) return old;
     QWidget* widget = m_peer->m_widget;
     if (LeavesKeys(*widget->window())) return widget->setFocus(), old;
-    if (old == &m_peer->Wnd()) return old;
-    s_wantedFocus = widget->window()->isActiveWindow() ? 0 : m_hWnd;
+    const WindowPeer& field = FieldOf(*m_peer);
+    if (old == &field.Wnd()) return old;
+    s_wantedFocus = widget->window()->isActiveWindow() ? 0 : field.Handle();
     const bool asks = s_wantedFocus && widget->window()->isVisible();
     s_keysLeave = asks ? QApplication::activeWindow() : nullptr;
     s_keysAsked = TickCount64();
