@@ -420,6 +420,20 @@ TEST_F(Input, AThirdQuickClickIsNotForWhatTheDoubleClickHasBroughtThere) {
     EXPECT_EQ(bar.titles.log, (Log{"press 1 20,15", "release 0 20,15"}));
 }
 
+TEST_F(Input, ASecondQuickClickIsNotForWhatTheFirstHasMovedThere) {
+    struct More : Listener {
+        void OnLButtonUp(UINT, CPoint) override { MoveWindow({0, 50, 200, 100}); }
+    } more;
+    Listener goThere;
+    ASSERT_TRUE(goThere.Create("", "", WS_CHILD | WS_VISIBLE, {0, 0, 200, 50}, &frame));
+    ASSERT_TRUE(more.Create("", "", WS_CHILD | WS_VISIBLE, {0, 0, 200, 50}, &frame));
+    const QPoint place = more.Peer()->Widget()->mapToGlobal({20, 15});
+    for (const ulong time : {1000, 1100, 1200}) Click(place, time);
+    EXPECT_EQ(goThere.log, Log{});
+    Click(place, 3000);
+    EXPECT_EQ(goThere.log, (Log{"press 1 20,15", "release 0 20,15"}));
+}
+
 TEST_F(Input, ADoubleClicksSecondPressMaySlip) {
     for (const int x : {12, 40}) {
         Type(widget(), Qt::Key_Delete, "\x7f"); // ends the last double click

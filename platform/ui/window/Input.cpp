@@ -254,6 +254,7 @@ private:
     bool IsPressTooMany(const QObject& object, const QEvent& event);
     bool IsBehindLast(HWND top) const;
     bool GoesOn(const QMouseEvent& press, HWND top) const;
+    bool HasLastMovedAway() const;
     bool Mouse(QWidget* widget, QMouseEvent* event);
     bool Wheel(QWidget* widget, QWheelEvent* event);
     bool Key(QWidget* widget, QKeyEvent* event);
@@ -277,6 +278,7 @@ private:
         CPoint at;
         ulong time = 0;
         HWND doubleClicked = 0;
+        CRect place;         // of the window
         bool closes = false; // by the cross of a window inside the main one
     } m_lastPress;
     ulong m_pressTime = 0; // of the one that is being handled
@@ -312,6 +314,14 @@ bool InputFilter::GoesOn(const QMouseEvent& press, HWND top) const {
            && since <= (IsBehindLast(top) ? kSeenAfter : ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval()));
 }
 
+// As the button of a dialog that has grown, which may have put another one there.
+bool InputFilter::HasLastMovedAway() const {
+    const CWnd* last = CWnd::FromWindowHandle(m_lastPress.window);
+    if (!last || !last->IsWindowVisible()) return false;
+    const CRect now = last->GetWindowRect();
+    return now != m_lastPress.place && !now.PtInRect(m_lastPress.at);
+}
+
 // The third click of a hurried double click doesn't mean what that has opened, or brought below the mouse. It stops at the desktop window:
 // the toolkit gives the keys to the widget that is clicked before anybody hears of it there, and the text that was marked for them goes.
 bool InputFilter::IsPressTooMany(const QObject& object, const QEvent& event) {
@@ -334,7 +344,7 @@ bool InputFilter::IsPressTooMany(const QObject& object, const QEvent& event) {
     const bool isBelowOpened = s_opened && s_opened->isVisible() && s_opened != window;
     const bool meetsOther = m_lastPress.doubleClicked && m_lastPress.doubleClicked != (peer ? peer->Handle() : 0);
     const bool hasClosed = m_lastPress.closes && !WindowPeer::Of(m_lastPress.window);
-    if (!isBelowOpened && !meetsOther && !hasClosed) return false;
+    if (!isBelowOpened && !meetsOther && !hasClosed && !HasLastMovedAway()) return false;
     m_lastPress.time = m_pressTime;
     if (isBelowOpened) GiveKeysBackTo(*s_opened);
     return true;
@@ -393,7 +403,8 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
         const HWND meant = hasOpened && isBehind ? m_lastPress.top : top;          // also by the next click, while the hand goes on
         const bool isThird = goesOn && m_lastPress.doubleClicked == peer.Handle(); // nor is the fourth a second double click
         m_lastPress = {
-            again || isThird || hasOpened ? 0 : peer.Handle(), meant, button, screen, m_pressTime, again || isThird ? peer.Handle() : 0};
+            again || isThird || hasOpened ? 0 : peer.Handle(), meant, button, screen, m_pressTime, again || isThird ? peer.Handle() : 0,
+            peer.Wnd().GetWindowRect()};
         if (hasOpened) return true;
     }
 
