@@ -402,6 +402,7 @@ void CDlgAlarmManual::OnDeliveryClicked() {
 
 void CDlgAlarmManual::OnBrowse() {
     if (std::string path = GetDlgItemText(kSoundFile); BrowseForSoundFile(path)) SetDlgItemText(kSoundFile, path);
+    if (m_hWnd) ReturnToBox();
 }
 
 void CDlgAlarmManual::OnRecord() {

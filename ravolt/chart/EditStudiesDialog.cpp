@@ -1,6 +1,7 @@
 #include "ravolt/chart/EditStudiesDialog.h"
 
 #include "platform/core/include/Services.h"
+#include "platform/ui/include/Button.h"
 #include "platform/ui/include/ListBox.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
@@ -15,7 +16,7 @@ static const DlgRow s_rows[] = {
     dlg::Push(kEdit, "&Edit..."),
     dlg::Push(kRemove, "&Remove"),
     dlg::Buttons(),
-    dlg::Push(IDCANCEL, "Close"),
+    dlg::Push(IDCANCEL, "Close").Style(BS_DEFPUSHBUTTON),
     dlg::Push(CDlgEditStudies::kRemoveAll, "Remo&ve All"),
 };
 
@@ -55,6 +56,7 @@ void CDlgEditStudies::Fill(const CStudy* selected) {
             const int index = List().AddString(study->GetTitle());
             if (study.get() == selected) List().SetCurSel(index);
         }
+    GotoDlgCtrl(&List()); // the next Enter means Close, not another one
 }
 
 CStudy* CDlgEditStudies::Selected() const {

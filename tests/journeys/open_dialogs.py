@@ -16,6 +16,10 @@ with Desk() as desk:
     desk.click(price, times=2)
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
     desk.click(">> More")
+    desk.click("Browse...")
+    desk.gets_keys("Open")
+    desk.press("Return")
+    desk.gets_keys("Untriggered Alert*")
     desk.type("468\n")
     desk.sees_no("Untriggered Alert*")
 

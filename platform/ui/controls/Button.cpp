@@ -57,7 +57,7 @@ public:
             push->setAutoDefault(false);
             push->setFlat(style & BS_FLAT);
             QObject::connect(qApp, &QApplication::focusChanged, push, [this, push] {
-                if (Kind() == BS_DEFPUSHBUTTON) push->update(); // it may have lost Enter, or have it again
+                if (Kind() <= BS_DEFPUSHBUTTON) push->update(); // it may have lost Enter, or have it again
             });
             button = push;
         } else if (IsRadio()) {

@@ -402,9 +402,13 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
         again = goesOn && m_lastPress.window == peer.Handle();
         const HWND meant = hasOpened && isBehind ? m_lastPress.top : top;          // also by the next click, while the hand goes on
         const bool isThird = goesOn && m_lastPress.doubleClicked == peer.Handle(); // nor is the fourth a second double click
-        m_lastPress = {
-            again || isThird || hasOpened ? 0 : peer.Handle(), meant, button, screen, m_pressTime, again || isThird ? peer.Handle() : 0,
-            peer.Wnd().GetWindowRect()};
+        m_lastPress = {again || isThird || hasOpened ? 0 : peer.Handle(),
+                       meant,
+                       button,
+                       screen,
+                       m_pressTime,
+                       again || isThird ? peer.Handle() : 0,
+                       peer.Wnd().GetWindowRect()};
         if (hasOpened) return true;
     }
 

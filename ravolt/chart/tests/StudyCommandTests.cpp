@@ -520,11 +520,12 @@ TEST_F(StudyCommands, EditStudiesDropsWhatGoesWithAPane) {
     for (const int type : {kMovingAverageStudy, kRsiStudy, kVolumeStudy}) Add(type);
     drive::OnNextDialog(kEditStudies, [&](CDialog& dialog) {
         EXPECT_TRUE(drive::Select(dialog, kList, "RSI(14)"));
-        dialog.SendMessage(WM_COMMAND, kRemove);
+        dialog.GetDlgItem(kRemove)->SetFocus();
+        drive::Click(dialog, kRemove);
         EXPECT_EQ(chart->m_arrPanes.size(), 2u);
         auto& list = static_cast<CListBox&>(*dialog.GetDlgItem(kList));
         EXPECT_EQ(list.GetCount(), 2);
-        list.SetFocus();
+        EXPECT_EQ(dialog.GetDefID(), UINT(IDCANCEL)); // by Enter, as the list has the keys again
         list.SetCurSel(1);
         drive::Key("Delete");
         EXPECT_TRUE(PumpFor(5000, [&] { return list.GetCount() == 1; }));
