@@ -44,6 +44,9 @@ bool Query::SetQuery(std::u16string_view wideText, bool repeated) {
     const std::lock_guard guard(m_room->lock);
     if (!repeated || text != m_text) {
         Empty();
+        const bool isOtherMaximum = criteria->all && m_criteria.all && criteria->service == m_criteria.service
+                                    && criteria->reach == m_criteria.reach && criteria->most != m_criteria.most;
+        if (!isOtherMaximum) m_reachedBack.reset();
         m_criteria = std::move(*criteria);
         m_gap.reset();
         TellProperty(QueryProperty::Text, std::exchange(m_text, text), text);
@@ -73,7 +76,7 @@ void Query::Download() {
     SetDownloading(true);
     SetState(QueryState::Connected);
     const bool afterOutage = m_gap && m_gap->firstSlot > 0; // which may have lasted longer than the query reaches back
-    Fetch(afterOutage ? History::Whole : History::InReach);
+    Fetch(afterOutage || m_reachedBack ? History::Whole : History::InReach);
 }
 
 void Query::Fetch(History extent) {
@@ -95,10 +98,11 @@ void Query::OnHistory(std::span<const Slot> newestFirst, History extent) {
     if (!m_gap) {
         // On a Monday morning the last hours are empty. Who asks for all headlines then gets the last hours that have some.
         if (wanted.empty() && m_criteria.all && extent == History::InReach) return Fetch(History::Whole);
-        if (extent == History::Whole)
-            std::erase_if(wanted, [&, oldest = wanted.empty() ? 0 : store.At(wanted.front()).time - m_criteria.reach](Slot slot) {
-                return store.At(slot).time < oldest;
-            });
+        if (extent == History::Whole && !wanted.empty()) {
+            const int64_t oldest = m_reachedBack.value_or(store.At(wanted.front()).time - m_criteria.reach);
+            std::erase_if(wanted, [&](Slot slot) { return store.At(slot).time < oldest; });
+        }
+        if (!wanted.empty()) m_reachedBack = store.At(wanted.back()).time;
         const size_t kept = m_criteria.most < 0 ? wanted.size() : std::min(wanted.size(), size_t(m_criteria.most));
         m_omitted = int32_t(wanted.size() - kept);
         wanted.resize(kept);

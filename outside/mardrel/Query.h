@@ -70,7 +70,8 @@ private:
     bool m_downloading = false;
     int m_downloads = 0; // only the answer to the latest counts
     std::optional<Gap> m_gap;
-    std::optional<int32_t> m_sought; // asked for by its id before the store had it
+    std::optional<int64_t> m_reachedBack; // to this time, and so under another maximum
+    std::optional<int32_t> m_sought;      // asked for by its id before the store had it
 };
 
 } // namespace mardrel

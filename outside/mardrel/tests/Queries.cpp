@@ -163,6 +163,14 @@ TEST_F(Queries, AllHeadlinesPassOverAWeekendWithoutNews) {
                                  {.age = 3 * kSecondsPerDay}});
     EXPECT_THAT(Watched(Server(), "all='-1' hours_back='1'").Rows(), ElementsAre(ids[2], ids[1]));
     EXPECT_THAT(Watched(Server(), "days_back='1'").Rows(), IsEmpty());
+
+    // Nor does the first news of the morning cost the others when only the maximum changes.
+    Watched list(Server(), "all='-1' hours_back='1' max='1'");
+    const int32_t live = m_news.SendOne({"live"});
+    ASSERT_TRUE(Soon([&] { return !list.Told("live").empty(); }));
+    ASSERT_TRUE(list.query->SetQuery(u"all='-1' hours_back='1' max='9'", false));
+    list.AwaitHistory();
+    EXPECT_THAT(list.Rows(), ElementsAre(live, ids[2], ids[1]));
 }
 
 TEST_F(Queries, OrderFollowsNewHeadlinesAndMarksWhileAnOpenCursorStays) {
