@@ -3,6 +3,7 @@
 #include "brimlet/documents/DocumentSettings.h"
 #include "brimlet/documents/HeaderDoc.h"
 #include "platform/core/include/Calendar.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Xml.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/StoredLook.h"
@@ -11,6 +12,8 @@
 constexpr size_t kMostEntries = 10;
 constexpr UINT kHideTimer = 257;
 constexpr char kSection[] = "Alert", kPlaceEntry[] = "Pos";
+
+static UINT ShownFor() { return UINT(std::clamp(GetSettingInt(SettingId::AlertTimeout), 1, kSecondsPerDay)) * 1000; }
 
 static CRect FirstPlace() {
     std::vector<uint8_t> stored;
@@ -76,7 +79,8 @@ void CAlertPopup::AddAlerts(CView& list, NewsCursor& headlines) {
     });
     m_entries.resize(std::min(m_entries.size(), kMostEntries));
     Render();
-    SetTimer(kHideTimer, UINT(std::clamp(GetSettingInt(SettingId::AlertTimeout), 1, kSecondsPerDay)) * 1000, [this] { OnHideTimer(); });
+    IsMouseResting();
+    SetTimer(kHideTimer, ShownFor(), [this] { OnHideTimer(); });
 }
 
 void CAlertPopup::RemoveView(const CView& list) {
@@ -103,10 +107,19 @@ void CAlertPopup::Render() {
     if (!IsWindowVisible()) ShowWindow(SW_SHOWNA);
 }
 
-// With the pointer on it, he is reading or about to click.
+// As long as the pop-up is shown for, so nobody is there.
+bool CAlertPopup::IsMouseResting() {
+    if (const CPoint now = GetCursorPos(); now != m_mouse) {
+        m_mouse = now;
+        m_mouseCame = TickCount64();
+    }
+    return TickCount64() - m_mouseCame >= ShownFor();
+}
+
+// With a hand on the mouse and the pointer there, he is reading or about to click.
 void CAlertPopup::OnHideTimer() {
     constexpr UINT kLookAgainMs = 500;
-    if (GetWindowRect().PtInRect(GetCursorPos()))
+    if (!IsMouseResting() && GetWindowRect().PtInRect(m_mouse))
         SetTimer(kHideTimer, kLookAgainMs, [this] { OnHideTimer(); });
     else
         Hide();

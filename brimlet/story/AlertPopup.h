@@ -34,9 +34,12 @@ private:
     bool OnBeforeNavigate(const std::string& address, bool clicked) override;
     CRect PagePlace() const;
     void Render();
+    bool IsMouseResting();
     void OnHideTimer();
     void Hide();
 
     CWebView m_page{PlainPageOptions(), this};
     std::vector<AlertEntry> m_entries;
+    CPoint m_mouse;
+    uint64_t m_mouseCame = 0; // there
 };

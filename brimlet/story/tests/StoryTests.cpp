@@ -5,6 +5,8 @@
 #include "tests/support/RecordedShell.h"
 #include "tests/support/TestWebServer.h"
 
+#include <QCursor>
+
 #include <gmock/gmock.h>
 
 namespace {
@@ -274,10 +276,12 @@ TEST_F(Story, ThePopupKeepsItsPlaceAndGoesAfterItsTime) {
     Popup()->MoveWindow({GetCursorPos() + CSize(-9, -9), place.Size()});
     SetSettingInt(SettingId::AlertTimeout, 1);
     news.SendOne({"third"});
-    PumpFor(2000);
-    ASSERT_TRUE(Popup()) << "it went away under the mouse";
-    Popup()->MoveWindow({GetCursorPos() + CSize(9, 9), place.Size()});
-    EXPECT_TRUE(Soon([] { return !Popup(); }));
+    for (int step = 0; step < 20; ++step) {
+        QCursor::setPos(QCursor::pos() + QPoint(step % 2 ? 1 : -1, 0));
+        PumpFor(100);
+    }
+    ASSERT_TRUE(Popup()) << "it went away under a hand";
+    EXPECT_TRUE(Soon([] { return !Popup(); })) << "nobody is there";
 }
 
 } // namespace
