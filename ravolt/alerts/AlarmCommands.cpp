@@ -10,6 +10,7 @@
 #include "ravolt/alerts/AlarmCheck.h"
 #include "ravolt/alerts/AlarmDialog.h"
 #include "ravolt/alerts/AlarmManager.h"
+#include "ravolt/alerts/AlarmPlace.h"
 #include "ravolt/alerts/AlarmSound.h"
 #include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/FrameCalls.h"
@@ -159,17 +160,25 @@ static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer,
     }
 }
 
-static void ShowAlarmDialog(AlarmId id, bool isAsked, const std::function<void()>& goThere) {
+static CAlarm AsShown(AlarmId id) {
     CAlarm shown = *AlarmManager()->Find(id);
+    shown.m_nPriceType = AlarmManager()->PriceTypeOf(id);
+    return shown;
+}
+
+static std::shared_ptr<CDlgAlarmManual> MakeDialog(CDlgAlarmManual::Mode mode, const CAlarm& shown) {
+    const CAlarmSymbol& symbol = *AlarmManager()->SymbolOf(shown.m_id);
+    return std::make_shared<CDlgAlarmManual>(mode, symbol.m_strExpr, shown, shown.TargetText(symbol.m_strExpr), symbol.m_strTitle);
+}
+
+static void ShowAlarmDialog(AlarmId id, bool isAsked, const std::function<void()>& goThere) {
+    const CAlarm shown = AsShown(id);
     const auto mode = shown.IsPending() ? CDlgAlarmManual::kPending : CDlgAlarmManual::kTriggered;
     if (CDlgAlarmManual* open = FindOpen(id, mode)) {
         if (isAsked) open->BringForward();
         return;
     }
-    shown.m_nPriceType = AlarmManager()->PriceTypeOf(id);
-    const CAlarmSymbol& symbol = *AlarmManager()->SymbolOf(id);
-    const auto dialog =
-        std::make_shared<CDlgAlarmManual>(mode, symbol.m_strExpr, shown, shown.TargetText(symbol.m_strExpr), symbol.m_strTitle);
+    const auto dialog = MakeDialog(mode, shown);
     dialog->m_takesKeys = isAsked;
     OpenDialog({id, mode, dialog}, [=, &dialog = *dialog](int answer) {
         if (CAlarmManager* manager = AlarmManager()) ApplyAnswer(*manager, shown, answer, dialog);
@@ -196,3 +205,4 @@ static void Open(AlarmId id, int32_t actions, bool isAsked) {
 
 void ShowAlarm(AlarmId id, int32_t actions) { Open(id, actions, true); }
 void TellFired(AlarmId id) { Open(id, kOpenAlertDialog, false); }
+bool IsRoomToTell(AlarmId id) { return IsRoomForFired(MakeDialog(CDlgAlarmManual::kTriggered, AsShown(id))->HeadlineWidth()); }

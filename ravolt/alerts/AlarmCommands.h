@@ -18,7 +18,8 @@ bool AskNewAlarm(const AlarmPreset& preset); // windows call it through Frame()
 
 // `actions` are bits of AlertOpenAction. What the user does in the dialog is applied, and an alert that had fired counts as seen.
 void ShowAlarm(AlarmId id, int32_t actions);
-void TellFired(AlarmId id); // in its dialog, which he hasn't asked for
+void TellFired(AlarmId id);    // in its dialog, which he hasn't asked for
+bool IsRoomToTell(AlarmId id); // beside the dialogs of others
 void CloseDialogsOfDeleted();
 bool IsShownAsFired(AlarmId id);
 bool IsUnseen(const CAlarmManager& manager, AlarmId id); // fired, and no dialog has told of it

@@ -8,6 +8,7 @@
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/ClickBehind.h"
+#include "platform/ui/include/DC.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/MDIFrameWnd.h"
@@ -187,6 +188,12 @@ std::string CDlgAlarmManual::Headline() const {
     const bool needsTitle = SplitSince::IsOption(m_symbol) && !m_title.empty() && !m_alarm.m_isOver;
     return Format("%s %s%s, %s, %s", needsTitle ? m_title : GetSymbolWithoutPrefix(m_symbol), field, m_alarm.TriggerValueText(m_symbol),
                   m_alarm.WasTrial() ? "only a trial" : reason, m_alarm.TriggerTimeText());
+}
+
+int CDlgAlarmManual::HeadlineWidth() {
+    CClientDC dc(Frame().GetFrameWindow());
+    const CSelect font(dc, m_headlineFont);
+    return dc.GetTextExtent(Headline()).cx;
 }
 
 void CDlgAlarmManual::FollowDay() {

@@ -35,6 +35,7 @@ public:
 
     void LetTargetFollowField() { m_followsField = true; } // until he types one
 
+    int HeadlineWidth(); // by which its dialog may be wider than others
     void BringForward(); // others may hide it; not while its quote is awaited
     bool HasEdits() { return UpdateData() && IsModified(); }
 

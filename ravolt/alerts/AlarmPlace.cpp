@@ -64,11 +64,12 @@ static std::optional<int> FreeLeft(const CRect& wanted, const std::vector<CRect>
     return covered(left) < wanted.Width() / 16 ? std::optional(left) : std::nullopt;
 }
 
-bool IsRoomForFired() {
+bool IsRoomForFired(int headlineWidth) {
     constexpr size_t kMany = 5;
+    constexpr int kBesideHeadline = 60; // the margins of the dialog and its card
     if (s_unasked.empty()) return true;
     CRect next = InsideOf(*CWnd::FromWindowHandle(s_unasked.front()));
-    int widest = AlarmPlace::s_expanded ? s_expandedWidth : 0; // one on a volume is wider than one on a price
+    int widest = std::max(headlineWidth + kBesideHeadline, AlarmPlace::s_expanded ? s_expandedWidth : 0);
     for (const HWND dialog : s_unasked) widest = std::max(widest, InsideOf(*CWnd::FromWindowHandle(dialog)).Width());
     next.right = next.left + widest;
     return s_unasked.size() < kMany && FreeLeft(next, Taken(false));

@@ -25,7 +25,7 @@ private:
 };
 
 void LeaveListInSight(const CWnd& list);
-bool IsRoomForFired(); // a dialog that covered another would take its clicks
+bool IsRoomForFired(int headlineWidth); // a dialog that covered another would take its clicks
 
 // In AlertDialog.dat
 void LoadAlertDialogState();

@@ -210,7 +210,9 @@ void AlarmDelivery::SettleOwedMails() {
 // Over night the screen would fill with dialogs. One that opens in the way of a click takes it, but a restless mouse doesn't keep it away.
 bool AlarmDelivery::IsUserFree() {
     constexpr uint64_t kLongestWait = 900; // ms; it is asked each second
-    if (!IsRoomForFired() || !m_frame.m_interruptions->AreWelcome()) return m_mouseAwaited = 0, false;
+    const CAlarm* next = m_manager ? NextToDisplay() : nullptr;
+    const bool isRoom = next ? IsRoomToTell(next->m_id) : IsRoomForFired(0);
+    if (!isRoom || !m_frame.m_interruptions->AreWelcome()) return m_mouseAwaited = 0, false;
     if (!m_mouseAwaited) m_mouseAwaited = TickCount64();
     return !IsMouseMoving() || TickCount64() - m_mouseAwaited > kLongestWait;
 }
