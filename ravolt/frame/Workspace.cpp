@@ -290,6 +290,7 @@ void Workspace::CloseAllChildren() {
         auto* frame = dynamic_cast<CFrameWnd*>(CWnd::FromWindowHandle(window));
         if (CDocument* document = frame ? frame->GetActiveDocument() : nullptr) document->OnCloseDocument();
     });
+    m_frame.DropNote(); // it was about one of them
 }
 
 // ---- Writing

@@ -91,7 +91,9 @@ TEST_F(Welcome, FillsTheFrameComesAliveAndIsKeptOnceSaved) {
 
     depth->GetParentFrame()->SendMessage(WM_CLOSE);
     ASSERT_TRUE(workspace.Save());
+    Frame().SetNote("This window keeps its symbol.");
     workspace.CloseAllChildren();
+    EXPECT_EQ(live.frame->m_wndStatusBar.GetPaneText(0), "Ready");
     workspace.Forget();
     workspace.Reopen();
     EXPECT_EQ(Frame().ChildViews().size(), 2u);
