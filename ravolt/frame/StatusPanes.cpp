@@ -40,7 +40,7 @@ static constexpr StringRow kTips[] = {
     {kPanePassword, "Your account for quotes"},
     {kPaneDomesticTicks, "Trades and minute bars, from exchanges at home"},
     {kPaneForeignTicks, "Trades and minute bars, from exchanges abroad"},
-    {kPaneMemory, "The memory that Ravolt uses"},
+    {kPaneMemory, "The memory that Ravolt uses; orange from 250 MB on"},
 };
 
 // As wide as the longest text that is to be expected; a null sample is the pane's own label.
