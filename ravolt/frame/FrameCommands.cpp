@@ -73,7 +73,7 @@ void FrameCommands::OnCreateDesktopIcon() {
         AfxMessageBox(Format("The icon could not be placed on your desktop:\r\n   %s", file()), MB_ICONEXCLAMATION);
         return;
     }
-    AfxMessageBox(Format("An icon was placed on your desktop to launch Ravolt:\r\n   Title: %s\r\n   Workspace: %s\r\n   Symbol: %s\r\n"
+    AfxMessageBox(Format("An icon to launch Ravolt was created:\r\n   Title: %s\r\n   Workspace: %s\r\n   Symbol: %s\r\n"
                          "   Ravolt: %s\r\n   Icon file: %s",
                          name, workspace, shownSymbol, starter, file()),
                   MB_OK, "Desktop Icon Created");
