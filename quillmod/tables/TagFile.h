@@ -2,6 +2,7 @@
 #pragma once
 #include "platform/core/include/Text.h"
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -47,6 +48,7 @@ public:
 
 protected:
     Parser& Self() { return static_cast<Parser&>(*this); }
+    int GetLine() const { return 1 + int(std::ranges::count(m_text.substr(0, m_position), '\n')); }
     void OnBeginParse() {}
     void OnText(std::string_view, bool&) {}
     void OnScript(std::string_view, bool&) {}

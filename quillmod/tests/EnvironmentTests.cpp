@@ -11,6 +11,7 @@
 #include "quillmod/include/Quillmod.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/InternalManager.h"
+#include "quillmod/plugins/continuous/RollPreferences.h"
 #include "quillmod/tests/TableFolder.h"
 #include "tests/support/OwnProcess.h"
 #include "tests/support/SampleSuite.h"
@@ -138,10 +139,17 @@ TEST(EnvironmentTables, TheLogTellsWhichAreDamaged) {
     CHKCUAppSettings("Zentrik", "LogCon").SetInt("Quillmod\\Filtertrace", "Enabled", 1);
     FakeTolbrin tolbrin;
     ASSERT_NE(Quillmod::Init("watch", 666, "", 20050315, kStartNoDataManager), 0);
+    folder.Write("user-rollprefs.tab", "<ROLLPREFERENCES version=\"1\">\n<ROLL>\n</ROLLPREFERENCES>");
+    for (const std::string& rules : {TableFolder::Path(), TableFolder::Path() + "none"}) {
+        RollPreferencesFolder() = rules;
+        RollPreferenceFiles().Find("ES", "");
+    }
     Quillmod::Shutdown();
     std::string log;
     EXPECT_TRUE(ReadWholeFile(TempFolder() + "quillmoddebug.log", log));
-    EXPECT_NE(log.find("TRACE::KvrExgMap.tab is missing or damaged\n"), log.npos) << log;
+    for (const char* line :
+         {"KvrExgMap.tab is missing or damaged\n", "user-rollprefs.tab, line 2: a ROLL wants a rollid\n", "none, does not exist\n"})
+        EXPECT_NE(log.find(line), log.npos) << line << log;
 }
 
 // A script in place of the program: it tells its arguments and is gone before it was ever ready.

@@ -30,8 +30,11 @@ struct RollRule {
 
 class ZtRollPreferences {
 public:
+    enum class Faulty { Taken, Refused };
+
     void Clear();
-    void Read(std::string_view file); // its entries replace those of the same name; what stands before damage counts
+    // Its entries replace those of the same name; what stands before damage counts. Gives what is wrong there, line by line.
+    std::vector<std::string> Read(std::string_view file, Faulty entries);
     void AddRoot(RollRoot root);
     void AddRoll(RollRule rule);
 
@@ -48,7 +51,7 @@ struct RootRules {
     RollRule rule;
 };
 
-// Both files, read again when one of them is newer than at the last question.
+// Both files, read again when one of them is newer than at the last question. The log tells what is wrong in them.
 class RollPreferenceFiles {
 public:
     RootRules Find(std::string_view root, std::string_view exchange);

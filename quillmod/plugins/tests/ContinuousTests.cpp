@@ -199,20 +199,20 @@ TEST_F(Continuous, AWeekHasTheOpenInterestOfItsLastDay) {
 TEST_F(Continuous, TheUsersRulesHoldAtTheNextRefresh) {
     Start(kMorning + 4 * kDay, 1, {kSettingContinuousContracts});
     Manager().SetStringSetting(kTextRollPreferences, TestHome::Folder().c_str());
-    const auto prefer = [](const char* offset) {
+    const auto prefer = [](const char* file, const char* offset) {
         ASSERT_TRUE(
-            WriteWholeFile(TestHome::Folder() + "user-rollprefs.tab",
+            WriteWholeFile(TestHome::Folder() + file,
                            Format(R"(<ROLLPREFERENCES version="1"><ROOT name="ES" rollid="mine" months="HMUZ"/><ROLL rollid="mine">)"
                                   R"(<ANCHOR type="weekday" name="Friday" index="3"/>%s</ROLL></ROLLPREFERENCES>)",
                                   offset)));
     };
-    prefer("");
+    prefer("rollprefs.tab", "");
     const Bars bars(Manager(), "ES 1!", kDaily);
     const Watch quote(Manager(), "ES 1!");
     const Ticks ticks(Manager(), "ES 1!");
     EXPECT_TRUE(WaitUntil([&] { return bars.error && quote.error && ticks.error; })) << "a rule without an offset names no contract";
 
-    prefer(R"(<OFFSET type="calendar" index="-21"/>)");
+    prefer("user-rollprefs.tab", R"(<OFFSET type="calendar" index="-21"/>)");
     bars.set->Refresh();
     ASSERT_TRUE(Hears(bars, "complete"));
     EXPECT_EQ(bars.set->GetErrorCode(), 0);

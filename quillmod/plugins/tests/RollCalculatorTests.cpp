@@ -49,7 +49,7 @@ protected:
     static ZtRollCalculator With(const std::string& rule, const char* symbol = "CL 1!",
                                  ContractFormat format = ContractFormat::MonthFirst) {
         ZtRollPreferences preferences;
-        preferences.Read(R"(<ROLLPREFERENCES version="1"><ROLL rollid="r">)" + rule + "</ROLL>");
+        preferences.Read(R"(<ROLLPREFERENCES version="1"><ROLL rollid="r">)" + rule + "</ROLL>", ZtRollPreferences::Faulty::Taken);
         return {nullptr, *ParseContinuousSymbol(symbol), {preferences.FindRoot("CL", ""), preferences.FindRoll("R")}, format};
     }
     const std::string m_thirdFriday = R"(<ANCHOR type="weekday" name="FRIDAY" index="3">)";
@@ -101,6 +101,38 @@ TEST(RollPreferences, TheUsersFileReplacesEntriesOrDefersToTheSystems) {
     EXPECT_EQ(found("es", ""), "MZ b 1");
     EXPECT_EQ(found("CL", "cme"), "Z b 0");
     for (const char* root : {"CL", "late", "early", "cut"}) EXPECT_EQ(found(root, ""), "FG a 0") << root;
+}
+
+TEST(RollPreferences, ASlipOfTheUserIsToldAndTheDeliveredRulesHold) {
+    const std::string example = R"(<ROLLPREFERENCES version="1">
+<ROOT name="ES" rollid="Mine" months="HMUZ" backadjusted="yes">   <!-- a comment -->
+<ROLL rollid="Mine">
+<ANCHOR type="weekday" name="friday" index="3" month-offset="-1">
+<OFFSET type="calendar" index="-8">
+</ROLL>
+</ROLLPREFERENCES>
+)";
+    const auto faultsWith = [&](const std::string& word, const std::string& slip) {
+        ZtRollPreferences preferences;
+        preferences.AddRoot({.name = "ES", .rollid = "Delivered", .months = "HMUZ"});
+        preferences.AddRoll({.name = "Delivered"});
+        std::string file = example;
+        file.replace(file.find(word), word.size(), slip);
+        std::string faults;
+        for (const std::string& fault : preferences.Read(file, ZtRollPreferences::Faulty::Refused)) faults += fault + "; ";
+        EXPECT_EQ(preferences.FindRoll(preferences.FindRoot("ES", "").rollid).name, faults.empty() ? "Mine" : "Delivered") << slip;
+        return faults;
+    };
+    const std::string noRule = R"(line 2: ES has no rule "Mine"; )";
+    EXPECT_EQ(faultsWith("yes", "no"), "");
+    EXPECT_EQ(faultsWith("rollid=\"Mine\"", "rollid=\"Mnie\""), R"(line 2: ES has no rule "Mnie"; )");
+    EXPECT_EQ(faultsWith("</ROLL>", ""), R"(line 7: the rule "Mine" has no </ROLL>; )" + noRule);
+    EXPECT_EQ(faultsWith("friday", "fryday"), R"(line 4: "fryday" is no weekday; )" + noRule);
+    EXPECT_EQ(faultsWith("\"3\"", "third"), R"(line 4: index="third" is no number; )" + noRule);
+    EXPECT_EQ(faultsWith("calendar", "calender"), R"(line 5: an OFFSET wants an index, and type="calendar" or type="business"; )" + noRule);
+    EXPECT_EQ(faultsWith("<ANCHOR", "<ANCOR"), "line 6: a ROLL wants an ANCHOR and an OFFSET; " + noRule);
+    EXPECT_EQ(faultsWith("HMUZ", "hmuz"), R"(line 2: a ROOT wants name, rollid and months, such as "HMUZ"; )");
+    EXPECT_EQ(faultsWith("version=\"1\"", ""), R"(line 7: there is no <ROLLPREFERENCES version="1">; )");
 }
 
 } // namespace
