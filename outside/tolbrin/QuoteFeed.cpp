@@ -207,6 +207,8 @@ void QuoteFeed::Request(const std::string& text, int mode) {
     const QuoteText meaning(text);
     if (meaning.kind != QuoteText::Symbol) return m_market.Request(text, meaning, lasting);
     const std::string& symbol = meaning.key;
+    // The data-manager program would answer under the name in capitals, for which nobody waits.
+    if (m_viaDataManager && !IsCommand(symbol) && Upper(symbol) != symbol) return PostStatus(symbol, kInvalidSymbol, 0, 0);
     if (IsList(symbol)) m_lists[symbol] = {text, meaning.number};
     if (symbol.starts_with("ALL_")) m_followsList = true;
     if (!lasting) return AskOnce(symbol);

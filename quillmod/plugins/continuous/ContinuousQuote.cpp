@@ -51,7 +51,7 @@ bool CCCQuote::FollowCurrentContract() {
 
 void CCCQuote::OnInnerUpdate() {
     int32_t time = 0;
-    if (!GetLong(FIELD_RECORD_TIME, time)) return;
+    GetLong(FIELD_RECORD_TIME, time); // a contract that has never traded has none
     if (time > m_rollDate) {
         TraceMessage("Stop and start subscription");
         if (FollowCurrentContract()) return;

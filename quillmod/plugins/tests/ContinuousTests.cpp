@@ -2,6 +2,7 @@
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/include/Errors.h"
 #include "quillmod/include/ICCTicSetPlugin.h"
 #include "quillmod/plugins/tests/MarketHost.h"
 #include "tests/support/TestHome.h"
@@ -260,6 +261,21 @@ TEST_F(Continuous, AHostsOwnCompressionGivesTheFeedsBars) {
 }
 
 // --- What the service rolls ---
+
+using Answered = HostOnBothRoads;
+INSTANTIATE_TEST_SUITE_P(Daskel, Answered, testing::Bool());
+
+TEST_P(Answered, WhoAsksForAQuoteWithoutPricesHearsOfIt) {
+    Start(kMorning, 1, {kSettingContinuousContracts});
+    const int inSmallLetters = GetParam() ? kErrorUnknownSymbol : 0; // only the data manager wants capitals
+    for (const auto& [symbol, error] : {std::pair{"ES 9!", 0},       // never traded so far
+                                        {"XYZ,100,T,false", kErrorUnknownSymbol},
+                                        {"%ES;5e", inSmallLetters}}) {
+        const Watch quote(Manager(), symbol);
+        EXPECT_TRUE(WaitUntil([&] { return !quote.events.empty(); })) << symbol;
+        EXPECT_EQ(quote.error, error) << symbol;
+    }
+}
 
 using ServerRolled = HostOnBothRoads;
 INSTANTIATE_TEST_SUITE_P(Daskel, ServerRolled, testing::Bool());
