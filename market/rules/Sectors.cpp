@@ -1,6 +1,7 @@
 #include "market/rules/Sectors.h"
 
 #include "market/rules/Draws.h"
+#include "market/rules/Listings.h"
 
 #include <algorithm>
 #include <set>
@@ -54,8 +55,8 @@ const Industry& IndustryOf(std::string_view stock) {
 
 const std::vector<std::string>& RankedStocks() {
     static const std::vector<std::string> stocks = [] {
-        std::set<std::string> symbols;
-        for (const auto& familiar : kFamiliar) symbols.emplace(familiar.first);
+        std::set<std::string> symbols{"BUSY", "WIDE"}; // which the market's short list leaves out
+        symbols.insert(Listings::Known().begin(), Listings::Known().end());
         for (uint64_t number = 0; symbols.size() < kRankedCount; ++number) symbols.insert(DrawnSymbol(number));
         return std::vector(symbols.begin(), symbols.end());
     }();

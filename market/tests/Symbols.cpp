@@ -1,4 +1,5 @@
 #include "market/rules/DepthBook.h"
+#include "market/rules/HotLists.h"
 #include "market/rules/Listings.h"
 #include "market/rules/TradingDay.h"
 #include "platform/core/include/File.h"
@@ -192,6 +193,10 @@ TEST(Busy, TradesAndQuotesInEverySecond) {
     EXPECT_EQ(trades, day.Close() - day.Open());
     EXPECT_EQ(quotes, trades);
     EXPECT_STREQ(busy.exchange->name, "NASD");
+
+    HotLists lists(s_listings);
+    for (const HotList& list : HotLists::Lists().subspan(4, 2)) // by volume and by trades
+        EXPECT_EQ(lists.Rank(HotLists::Datasets()[0], list, 1, kNow).front().symbol, "BUSY") << list.name;
 }
 
 // What the data-manager library reads in the tables must be what the market does.
