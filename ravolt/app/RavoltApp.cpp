@@ -117,13 +117,14 @@ std::vector<std::string> RavoltApp::SplitCommandLine(const std::string& text) {
 bool RavoltApp::TellMistyped(const std::string& wrong) {
     if (m_testRun) {
         m_testRun->Refuse(wrong);
-    } else if (HasDisplay()) {
+        return false;
+    }
+    std::fputs(ToUtf8(wrong + '\n').c_str(), stderr); // also beside the box, which the log of a script doesn't show
+    if (HasDisplay()) {
         AfxMessageBox(wrong, MB_ICONEXCLAMATION);
         return true;
-    } else {
-        std::fputs(ToUtf8(wrong + '\n').c_str(), stderr);
-        m_exitCode = EXIT_FAILURE;
     }
+    m_exitCode = EXIT_FAILURE;
     return false;
 }
 

@@ -1,4 +1,4 @@
-"""A script that collects ticks has each trade once, though the market was gone for a while."""
+"""A script that collects ticks has each trade once, though the market was gone for a while. Its log names a mistyped option."""
 from desk import START, Desk
 
 
@@ -6,6 +6,10 @@ class Script(Desk):
     def start(self):
         (self.home / "program").mkdir(parents=True)
         (self.home / "program/list.txt").write_text("ticks.csv=BUSY,T[100,0:0:20]\n")
+        mistyped = self.run(str(self.installation / "bin/ravolt"), "/outt", "list.txt")
+        self.until(lambda: "/outt is no option" in (self.place / "log").read_text(), "a word on the option", START)
+        mistyped.kill()
+        mistyped.wait()
         self.process = self.run(str(self.installation / "bin/ravolt"), "/out", "list.txt")
 
 
