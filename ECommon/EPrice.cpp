@@ -463,13 +463,10 @@ static std::optional<double> ReadUnits(std::string_view typed, uint8_t type, Num
 
 NumberMarks TypedMarks(uint8_t type) { return type == kPriceWhole || type == kPriceCommas ? NumberMarks::Whole : DesktopMarks(); }
 
-// Where the decimal sign is a comma, a point before three digits parts thousands for most people; but the programs show fractions with one.
 bool MayMeanThousands(std::string_view typed, uint8_t type, NumberMarks desktop) {
     constexpr double kThousandth = 0.001;
-    const std::string text = Trim(typed);
     const bool hasThreeDecimals = PriceTypeFactor(type) <= kThousandth;
-    return desktop == NumberMarks::Comma && TypedMarks(type) != NumberMarks::Whole && !hasThreeDecimals && text.find('.') != text.npos
-           && PlainNumber(text, NumberMarks::Whole);
+    return TypedMarks(type) != NumberMarks::Whole && !hasThreeDecimals && MayMeanThousands(Trim(typed), desktop);
 }
 
 std::optional<int32_t> ReadPrice(std::string_view typed, uint8_t type) {

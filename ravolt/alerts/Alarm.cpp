@@ -28,6 +28,7 @@ std::optional<double> ReadAmount(std::string typed) {
     const auto step = std::ranges::find(kSteps, typed.empty() ? '\0' : ToUpper(typed.back()), &std::pair<char, double>::first);
     const bool isShortened = step != std::end(kSteps);
     if (isShortened) typed.pop_back();
+    if (isShortened && MayMeanThousands(Trim(typed))) return {};
     const std::string digits = PlainNumber(Trim(typed), isShortened ? DesktopMarks() : NumberMarks::Whole).value_or("");
     return IsNumber(digits) ? std::optional(ParseDouble(digits) * (isShortened ? step->second : 1)) : std::nullopt;
 }

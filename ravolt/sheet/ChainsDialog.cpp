@@ -54,6 +54,7 @@ std::string TakeStrike(CDataExchange& dx, UINT control) {
     if (typed.find_first_of("0123456789") == typed.npos) return "";
     const std::string plain = PlainNumber(Trim(typed)).value_or("");
     if (!IsNumber(plain)) dx.Fail("Enter a strike price, or * for any." + MarksHint(typed));
+    DDV_NoThousands(dx, control);
     return ParseDouble(plain) == 0 ? "" : plain;
 }
 

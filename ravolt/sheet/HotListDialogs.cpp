@@ -70,6 +70,7 @@ double TakeBound(CDataExchange& dx, UINT control, bool isCount) {
     const std::string plain = PlainNumber(Trim(typed), marks).value_or("?");
     if (!plain.empty() && !IsNumber(plain) && dx.m_dialog.GetDlgItem(control)->IsWindowEnabled())
         dx.Fail("Enter a number." + MarksHint(typed, marks));
+    if (!isCount) DDV_NoThousands(dx, control);
     return ParseDouble(plain);
 }
 

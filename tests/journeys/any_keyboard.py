@@ -33,6 +33,11 @@ with desk:
     desk.type("1500\t1.130\n")  # the price begins on the buttons between them
     desk.answer("Write the price without a point*", "Return")
     desk.gets_keys("Position")
+    desk.click(desk.field("Commission:", inside="Position"), times=2)
+    desk.type("1.250\n")
+    desk.answer("Write the number without a point*", "Return")
+    desk.gets_keys("Position")
+    desk.type("1,25")
     desk.click(desk.field("Multiplier:", inside="Position"), times=2)
     desk.type("2,5\n")
     desk.answer("Enter an integer. *", "Return")  # it has no fraction, and isn't 25 either

@@ -14,5 +14,7 @@ NumberMarks DesktopMarks();
 // The text with a decimal point and without marks between groups. Nothing when its marks mean something else, as in "12,5" where they part
 // groups.
 std::optional<std::string> PlainNumber(std::string_view typed, NumberMarks marks = DesktopMarks());
+// "1.130" may be 1130 where the decimal sign is a comma. It is read as the fraction that the programs themselves show so.
+bool MayMeanThousands(std::string_view typed, NumberMarks marks = DesktopMarks());
 // For the end of the message that refuses it: which marks would be understood. Empty when it has none.
 std::string MarksHint(std::string_view typed, NumberMarks marks = DesktopMarks());

@@ -233,6 +233,16 @@ TEST(TypedNumber, MarksMeanWhatTheyDoOnTheDesktop) {
         for (size_t i = 0; i < std::size(kAll); ++i) EXPECT_EQ(PlainNumber(c.typed, kAll[i]), c.read[i]) << c.typed << " read " << i;
 }
 
+TEST(TypedNumber, APointMayPartThousandsWhereACommaIsTheDecimalSign) {
+    const std::pair<const char*, bool> cases[] = {{"1.250", true},  {"-10.020", true}, {"1.250.000", true}, {"1250", false},
+                                                  {"1,250", false}, {"1.25", false},   {"0.500", false},    {"1.2505", false},
+                                                  {".125", false},  {"", false},       {"1250.125", false}};
+    for (const auto& [typed, may] : cases) {
+        EXPECT_EQ(MayMeanThousands(typed, NumberMarks::Comma), may) << typed;
+        EXPECT_FALSE(MayMeanThousands(typed, NumberMarks::Point)) << typed;
+    }
+}
+
 TEST(TypedDate, MarksTellTheOrder) {
     using namespace std::chrono;
     const std::pair<const char*, std::optional<year_month_day>> cases[] = {{"23.12.2026", 2026y / 12 / 23},

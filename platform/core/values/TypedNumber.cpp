@@ -30,6 +30,10 @@ std::optional<std::string> PlainNumber(std::string_view typed, NumberMarks marks
     return text.find_first_of(kMarks, mark + decimals) == text.npos ? std::optional(text) : std::nullopt;
 }
 
+bool MayMeanThousands(std::string_view typed, NumberMarks marks) {
+    return marks == NumberMarks::Comma && typed.find('.') != typed.npos && PlainNumber(typed, NumberMarks::Whole);
+}
+
 std::string MarksHint(std::string_view typed, NumberMarks marks) {
     if (typed.find_first_of(kMarks) == typed.npos) return "";
     switch (marks) {

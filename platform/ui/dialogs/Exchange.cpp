@@ -86,8 +86,10 @@ bool TakeReal(CDataExchange& dx, UINT id, const Limits& limits, double& value) {
     if (!IsNumber(plain) || !std::isfinite(typed)) return Refuse(dx, id, "Enter a number." + MarksHint(text));
     if (limits.given && (typed < limits.low || typed > limits.high))
         return Refuse(dx, id, Between("a number", ShortestDouble(limits.low), ShortestDouble(limits.high)));
+    const double asThousands = typed * 1000;
+    if (!limits.given || (asThousands >= limits.low && asThousands <= limits.high)) DDV_NoThousands(dx, id);
     value = typed;
-    return true;
+    return !dx.failed;
 }
 
 bool Begin(CDataExchange& dx, UINT id) {
@@ -185,6 +187,13 @@ void DDV_MinMaxInt(CDataExchange& dx, int value, int low, int high) {
     if (dx.m_bSaveAndValidate && (value < low || value > high)) dx.Fail(Between("an integer", std::to_string(low), std::to_string(high)));
 }
 
+void DDV_NoThousands(CDataExchange& dx, UINT id) {
+    const auto* edit = dynamic_cast<CEdit*>(dx.m_dialog.GetDlgItem(id));
+    const bool isTyped = edit && edit->IsWindowEnabled() && edit->GetModify(); // the program's own numbers have decimal points
+    if (dx.m_bSaveAndValidate && isTyped && MayMeanThousands(Trim(edit->GetWindowText())))
+        dx.Fail("Write the number without a point: 1250, or 1,25.");
+}
+
 // ---- The rows
 
 // A stated place counts from 1; the others fill what is left, in the order of the table.
@@ -246,6 +255,7 @@ void DlgPanel::ExchangeField(CDataExchange& dx, const Field& field) {
             const NumberMarks marks = real ? DesktopMarks() : NumberMarks::Whole;
             const auto plain = PlainNumber(shown, marks);
             if (!plain) return dx.Fail("Enter a number." + MarksHint(shown, marks));
+            if (real) DDV_NoThousands(dx, row.id);
             shown = *plain;
         }
         keep(text ? DlgValue(shown) : real ? DlgValue(ParseDouble(shown)) : DlgValue(ParseInt64(shown)));

@@ -25,6 +25,7 @@ void DDX_CBString(CDataExchange& dx, UINT id, std::string& value);
 void DDX_LBIndex(CDataExchange& dx, UINT id, int32_t& value);
 void DDX_Color(CDataExchange& dx, UINT id, int32_t& value);
 void DDV_MinMaxInt(CDataExchange& dx, int value, int low, int high); // "Enter an integer between %1 and %2."
+void DDV_NoThousands(CDataExchange& dx, UINT id); // asks what was meant by a point that may part thousands where it begins decimals
 
 class CDialog : public CWnd {
 public:
