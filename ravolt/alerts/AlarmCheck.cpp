@@ -5,6 +5,7 @@
 #include "client/include/Formula.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/alerts/AlarmCommands.h"
@@ -65,7 +66,7 @@ static std::optional<AlarmCheck::Complaint> RefuseWithoutQuote(const std::string
     if (Trim(symbol).empty()) return {{AlarmCheck::kSymbol, "Enter a symbol."}};
     if (!FindQuoteField(field).AllowsAlerts()) return {{AlarmCheck::kField, "Choose a field."}};
     if (QuotedSymbol(symbol).empty()) return {{AlarmCheck::kSymbol, "A formula has no quote. Enter a single symbol."}};
-    if (std::ranges::none_of(target, IsDigit)) return {{AlarmCheck::kTarget, kNoNumber}};
+    if (std::ranges::none_of(WithPlainLetters(target), IsDigit)) return {{AlarmCheck::kTarget, kNoNumber}};
     return std::nullopt;
 }
 

@@ -1,5 +1,6 @@
 #include "ravolt/sheet/ChainsDialog.h"
 
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/TypedNumber.h"
 #include "platform/ui/include/Edit.h"
 #include "quillmod/include/ParsedSymbol.h"
@@ -51,7 +52,7 @@ std::string ShownStrike(const std::string& stored) { return stored.empty() ? "*"
 std::string TakeStrike(CDataExchange& dx, UINT control) {
     std::string typed;
     DDX_Text(dx, control, typed);
-    if (typed.find_first_of("0123456789") == typed.npos) return "";
+    if (WithPlainLetters(typed).find_first_of("0123456789") == std::string::npos) return "";
     const std::string plain = PlainNumber(Trim(typed)).value_or("");
     if (!IsNumber(plain)) dx.Fail("Enter a strike price, or * for any." + MarksHint(typed));
     DDV_NoThousands(dx, control);

@@ -228,9 +228,12 @@ TEST(TypedNumber, MarksMeanWhatTheyDoOnTheDesktop) {
         {"1234,567", {no, "1234.567", no}},
         {"1,,234", {no, no, no}},
         {",", {no, ".", no}},
+        {"５６．５", {"56.5", "56.5", no}},
+        {"－１，２３４", {"-1234", "-1.234", "-1234"}},
     };
     for (const auto& c : cases)
-        for (size_t i = 0; i < std::size(kAll); ++i) EXPECT_EQ(PlainNumber(c.typed, kAll[i]), c.read[i]) << c.typed << " read " << i;
+        for (size_t i = 0; i < std::size(kAll); ++i)
+            EXPECT_EQ(PlainNumber(FromUtf8(c.typed), kAll[i]), c.read[i]) << c.typed << " read " << i;
 }
 
 TEST(TypedNumber, APointMayPartThousandsWhereACommaIsTheDecimalSign) {

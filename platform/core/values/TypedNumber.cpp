@@ -1,5 +1,7 @@
 #include "platform/core/include/TypedNumber.h"
 
+#include "platform/core/include/Letters.h"
+
 #include <QLocale>
 
 #include <algorithm>
@@ -12,7 +14,7 @@ NumberMarks DesktopMarks() {
 }
 
 std::optional<std::string> PlainNumber(std::string_view typed, NumberMarks marks) {
-    std::string text(typed);
+    std::string text = WithPlainLetters(std::string(typed)); // a Japanese keyboard has wide digits
     size_t mark = text.find_first_of(kMarks);
     if (mark == text.npos) return text;
     const bool single = text.find_first_of(kMarks, mark + 1) == text.npos;
