@@ -8,6 +8,7 @@
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/core/include/TypedDate.h"
 #include "platform/ui/include/Clipboard.h"
 #include "platform/ui/include/Edit.h"
 #include "quillmod/include/IMarketInfo.h"
@@ -198,6 +199,7 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
     if (!(shares >= 0 && shares <= kMostShares) || !(plain.empty() || IsNumber(plain)))
         return dx.Fail(Format("Enter a number of shares in range [0..%u].", kMostShares) + MarksHint(text));
     if (plain.empty() && m_position.IsHeld()) return dx.Fail("Enter the number of shares. 0 removes the position.");
+    if (const auto date = ReadDate(GetDlgItemText(kMonth))) ShowDate(*date); // typed as a whole into the first of its boxes
     CDialog::DoDataExchange(dx);
     if (dx.failed) return;
     if (!(std::chrono::year(m_values.year) / m_values.month / m_values.day).ok()) {
@@ -244,6 +246,10 @@ void CDlgPosition::OnDateStep(NMHDR& notice, LRESULT& refused) {
     year_month first = year(part(kYear, kFirstYear, kLastYear)) / January + months(part(kMonth, 1, kMonths) - 1);
     first = std::clamp(first.year(), year(kFirstYear), year(kLastYear)) / first.month();
     const year_month_day date(sys_days(first / 1) + days(part(kDay, 1, 31) - 1));
+    ShowDate(date);
+}
+
+void CDlgPosition::ShowDate(std::chrono::year_month_day date) {
     SetDlgItemInt(kYear, int(date.year()));
     SetDlgItemInt(kMonth, int(unsigned(date.month())));
     SetDlgItemInt(kDay, int(unsigned(date.day())));

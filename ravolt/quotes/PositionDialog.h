@@ -3,6 +3,8 @@
 #include "platform/ui/include/Dialog.h"
 #include "ravolt/quotes/Position.h"
 
+#include <chrono>
+
 class LiveRow;
 class QuoteRecord;
 
@@ -25,6 +27,7 @@ private:
     void OnSharesStep(NMHDR& notice, LRESULT& refused);
     void OnDateStep(NMHDR& notice, LRESULT& refused);
     void ShowShares(double shares);
+    void ShowDate(std::chrono::year_month_day date);
 
     Position m_position;
     const ETime m_openedOn;

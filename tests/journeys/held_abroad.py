@@ -53,6 +53,12 @@ with Desk("2026-11-18 10:10") as desk:  # ten minutes past midnight in Tokyo
     desk.type("50\t40\t11/13/2026\n")
     desk.gets_keys("Ravolt *")
     hold("XYZ", 50, ["11", "13"])
+    desk.click("XYZ", inside=SHEET)
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.type("50\t40\t12.11.2026\n")  # or as he writes it at home
+    desk.gets_keys("Ravolt *")
+    hold("XYZ", 50, ["11", "12"])
 
     # A hurried double click on the shares has a third click. It isn't for the price that has come up there, nor for the titles of a sheet.
     desk.click("XYZ", inside=SHEET)
