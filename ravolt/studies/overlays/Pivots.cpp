@@ -302,10 +302,15 @@ Settings Calculation(Period period) {
         {kAfterLines + 4, &S::fromHour},
         {kAfterLines + 5, &S::fromMinute}};
     if (period == kWeekly) return always + Settings{{kAfterLines, &S::toMode}, {kAfterLines + 3, &S::fromMode}};
-    return always
-           + Settings{
-               Line(""), {kAfterLines + 3, Radio(&S::fromMode, {{2334, "From Open, or..."}, {2338, "From..."}})}, Time(kFromTime, ""),
-               Line(""), {kAfterLines, Radio(&S::toMode, {{2336, "To Close, or..."}, {2339, "To..."}})},          Time(kToTime, "")};
+    const DlgRow zone = Label(0, "New York time"); // whatever the chart's is
+    return always + Settings{Line(""),
+                             {kAfterLines + 3, Radio(&S::fromMode, {{2334, "From Open, or..."}, {2338, "From..."}})},
+                             Time(kFromTime, ""),
+                             zone,
+                             Line(""),
+                             {kAfterLines, Radio(&S::toMode, {{2336, "To Close, or..."}, {2339, "To..."}})},
+                             Time(kToTime, ""),
+                             zone};
 }
 
 Settings Appearance(Period period) {
