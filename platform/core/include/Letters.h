@@ -14,8 +14,8 @@ std::string_view WholeLetters(std::string_view text, size_t most); // what fits 
 
 std::string LetterOf(uint32_t character);     // of WM_CHAR: a byte of program text, or the UTF-16 unit of a letter that has none
 bool HasForeignLetter(std::string_view text); // one that no symbol has, such as "\xF6"
-// Of a symbol: Turkish keyboards put a dot on the capital I and take it from the small one, and Japanese ones write letters as wide as
-// theirs.
+// Of a symbol or a number: Turkish keyboards put a dot on the capital I and take it from the small one, and Japanese ones write letters
+// and digits as wide as theirs.
 std::string WithPlainLetters(std::string text);
 
 std::string DecodeText(std::string_view bytes); // of a file from anywhere: UTF-8 when all of it is, else 8-bit text
