@@ -61,6 +61,7 @@ CMainWindow::CMainWindow(std::string_view arguments)
     OnMessage(kTask, &CMainWindow::OnTask);
     OnMessage(kLinkState, &CMainWindow::OnLinkState);
     OnMessage(FeedHost::kRawConnect, &CMainWindow::OnRawConnect);
+    OnMessage(FeedHost::kAccountTried, &CMainWindow::OnAccountTried);
 }
 
 CMainWindow::~CMainWindow() {
@@ -420,6 +421,7 @@ void CMainWindow::TakeDown() {
     KillTimer(kReconnectTimer);
     m_dde.reset();
     StopNewsConnection(0);
+    m_trials.clear();
     m_link.reset();
     m_options.linked = false;
     m_file.reset();

@@ -10,7 +10,10 @@
 #include "daskel/feed/FeedHost.h"
 #include "daskel/subscriptions/Vesk.h"
 #include "daskel/tasks/DiskRecord.h"
+#include "outside/tolbrin/tolbrin.h"
 #include "platform/core/include/MsgWnd.h"
+
+#include <deque>
 
 class CDDE;
 class CDkApi;
@@ -93,7 +96,7 @@ public:
     void RequestCloseConnection() override;
     void Redirect(std::string address) override;
     // A local host's account; an empty text leaves what is in use.
-    void ApplyRemoteSettings(std::string_view user, std::string_view password) override;
+    AccountState ApplyRemoteSettings(std::string_view user, std::string_view password, std::string_view client) override;
     void OnProfileReceived(std::string_view text, Profile profile);
     void OnDisconnectNotice(int reason, std::string_view text);
     void SyncClock(uint32_t recordTime);
@@ -131,6 +134,14 @@ private:
     struct Account {
         std::string user, password;
         bool operator==(const Account&) const = default;
+    };
+
+    // A host's account that the data server is asked about beside the link.
+    struct Trial {
+        Account account;
+        std::string client;
+        tolbrin::RawConnection answer;
+        ~Trial() { tolbrin::AbortRaw(&answer); }
     };
 
     // What the subscriptions ask,
@@ -179,6 +190,9 @@ private:
 
     void OpenInput();
     Account CurrentAccount();
+    void ChangeAccount(const Account& account);
+    void StartTrial();
+    LRESULT OnAccountTried(WPARAM, LPARAM);
     void OpenLink();
     void ReopenLink();
     void CloseLink();
@@ -233,6 +247,8 @@ private:
     bool m_linkDown = false, m_hadLink = false, m_closeRequested = false, m_clockCompared = false;
     uint32_t m_timebase = 0;
     Account m_triedAccount, m_iniAccount;
+    bool m_accountAccepted = false; // the tried one, since it was first tried
+    std::deque<Trial> m_trials;     // the first is under way
 
     int m_newsStopReason = 0, m_disconnectReason = 0;
     uint64_t m_newsMade = 0;

@@ -151,10 +151,49 @@ bool CMainWindow::StoreAccount(const std::string& user, const std::string& passw
     return stored;
 }
 
-void CMainWindow::ApplyRemoteSettings(std::string_view user, std::string_view password) {
+AccountState CMainWindow::ApplyRemoteSettings(std::string_view user, std::string_view password, std::string_view client) {
     Account account = CurrentAccount();
     if (!user.empty()) account.user = user;
     if (!password.empty()) account.password = password;
+    // While an account works, or may yet, a mistyped one must not end the quotes of the other hosts.
+    const bool isInUse = !m_triedAccount.password.empty() && m_feed.status != kFeedRefused;
+    if (account == m_triedAccount || !isInUse || m_options.DataSourceMode() != 1) {
+        ChangeAccount(account);
+        return AccountState::Served;
+    }
+    m_trials.emplace_back(account, std::string(client));
+    if (m_trials.size() == 1) StartTrial();
+    return AccountState::OnTrial;
+}
+
+void CMainWindow::StartTrial() {
+    Trial& trial = m_trials.front();
+    if (CDkSock::Dial(m_serverAddress, trial.account.user, trial.account.password, trial.answer, m_hWnd, kAccountTried)) return;
+    trial.answer.status = tolbrin::kRawNoServer;
+    PostMessage(kAccountTried);
+}
+
+LRESULT CMainWindow::OnAccountTried(WPARAM, LPARAM) {
+    if (m_trials.empty()) return 0;
+    const Account account = m_trials.front().account;
+    const std::string client = m_trials.front().client;
+    const int status = m_trials.front().answer.status;
+    m_trials.pop_front();
+
+    const bool refused = status == tolbrin::kRawWrongUser;
+    if (!refused && (status == tolbrin::kOk || !m_accountAccepted)) {
+        ChangeAccount(account);
+    } else if (refused && CurrentAccount() == account) { // it also stands in the file
+        m_options.internetUserName = m_triedAccount.user;
+        m_options.internetPassword = m_triedAccount.password;
+    }
+    if (CDkSockSv* const asker = m_socks ? m_socks->FindClient(client) : nullptr)
+        asker->EndTrial(refused ? AccountState::Refused : AccountState::Served);
+    if (!m_trials.empty()) StartTrial();
+    return 0;
+}
+
+void CMainWindow::ChangeAccount(const Account& account) {
     m_options.internetUserName = account.user;
     m_options.internetPassword = account.password;
     if (account == m_triedAccount || m_options.DataSourceMode() != 1) return;
@@ -179,7 +218,7 @@ void CMainWindow::OpenLink() {
         // The news server has to hear of it too. What was told of the last account no longer counts: a refusal of this one is news again.
         StopNewsConnection(m_newsStopReason);
         m_newsMade = 0;
-        m_linkDown = false;
+        m_linkDown = m_accountAccepted = false;
         if (m_feed.status == kFeedRefused) m_receiver->SetFeedStatus(kFeedDown);
     }
     if (!account.user.empty() && account.password.empty()) { // the user doesn't want it saved: the first host brings it
@@ -253,6 +292,7 @@ void CMainWindow::OnLinkConnected() {
     if (m_link->GetState() != LinkState::Connected) return;
     m_link->MarkReady();
     m_linkDown = false;
+    m_accountAccepted = true;
     m_disconnectReason = 0;
     if (m_failover == FailoverState::Leaving) m_failover = FailoverState::Away;
     if (m_failover == FailoverState::Returning) m_failover = FailoverState::Back;

@@ -7,6 +7,9 @@
 
 class CLastRecType;
 
+// Of the account that a client has sent.
+enum class AccountState { Served, OnTrial, Refused };
+
 class ClientHost {
 public:
     virtual ~ClientHost() = default;
@@ -32,5 +35,7 @@ public:
     virtual void HideOnRequest(bool /*hide*/) {}
     virtual void CloseOnRequest() {}
     virtual void RequestCloseConnection() {}
-    virtual void ApplyRemoteSettings(std::string_view /*user*/, std::string_view /*password*/) {}
+    virtual AccountState ApplyRemoteSettings(std::string_view /*user*/, std::string_view /*password*/, std::string_view /*client*/) {
+        return AccountState::Served;
+    }
 };

@@ -38,14 +38,15 @@ constexpr int kFirstBuildWithParts = 160, kExtrasCapability = 20;
 constexpr auto kOptionsField = fields::Id(60), kStoryField = fields::Id(137);
 constexpr char kStoryLetter = '*';
 
-void HideWindow(ClientHost& host, std::string_view argument) {
+void HideWindow(CDkSockSv& client, std::string_view argument) {
     const bool hide = argument == "HIDEWINDOWNOW";
     if (!hide && argument != "RESTOREWINDOWNOW") return;
     WriteLog(hide ? "OnDDECommand-HIDEMESSAGE Received - HIDE" : "OnDDECommand-HIDEMESSAGE Received - RESTORE");
-    host.HideOnRequest(hide);
+    client.Home().host.HideOnRequest(hide);
 }
 
-void CloseProgramOrLink(ClientHost& host, std::string_view argument) {
+void CloseProgramOrLink(CDkSockSv& client, std::string_view argument) {
+    ClientHost& host = client.Home().host;
     if (argument == "CLOSENOW" && !host.IsClosing()) {
         WriteLog("OnDDECommand-CLOSEMESSAGE Received");
         host.CloseOnRequest();
@@ -56,19 +57,19 @@ void CloseProgramOrLink(ClientHost& host, std::string_view argument) {
 }
 
 // "user|password|text|text|flag". A password may hold bars itself, so what follows it is counted from the right.
-void ApplySettings(ClientHost& host, std::string_view argument) {
+void ApplySettings(CDkSockSv& client, std::string_view argument) {
     constexpr ptrdiff_t kItemsBehindPassword = 3;
     std::string_view password = After(argument, '|');
     if (std::ranges::count(argument, '|') > kItemsBehindPassword)
         for (ptrdiff_t item = 0; item < kItemsBehindPassword; ++item) password = password.substr(0, password.rfind('|'));
     else
         password = Before(password, '|');
-    host.ApplyRemoteSettings(Before(argument, '|'), password);
+    client.SetAccountState(client.Home().host.ApplyRemoteSettings(Before(argument, '|'), password, client.Name()));
 }
 
 constexpr struct {
     std::string_view word;
-    void (*run)(ClientHost& host, std::string_view argument);
+    void (*run)(CDkSockSv& client, std::string_view argument);
 } kProgramCommands[] = {{"VESKCOMMAND_SET", ApplySettings}, {"VESKCOMMAND_HIDE", HideWindow}, {"VESKCOMMAND_CLOSE", CloseProgramOrLink}};
 
 // Only a data server that knows filters can be asked for a filtered chain; a foreign exchange's chains always keep theirs.
@@ -119,6 +120,7 @@ uint32_t CDkSockSv::AnswerFlags() const { return m_extended ? ClientOptions() | 
 
 void CDkSockSv::TakeRequest(uint32_t kind, std::string_view text) {
     if (TakeProgramCommand(text)) return;
+    if (m_account == AccountState::Refused) return TellRefusal();
     if (m_pulse && Options().PulseOption() && (kind == kSubscribe || kind == kUnsubscribe)) return;
     if (kind == kUnsubscribeAll) {
         DropSubscriptions(m_symbols.size());
@@ -157,7 +159,7 @@ bool CDkSockSv::TakeProgramCommand(std::string_view text) {
         if (!IsLocal())
             WriteLog(Format("SOCKET_SVR: %s from %s is not authorized", command.word, m_name));
         else if (close != std::string_view::npos && close > open)
-            command.run(m_home.host, text.substr(open + 1, close - open - 1));
+            command.run(*this, text.substr(open + 1, close - open - 1));
         return true;
     }
     return false;

@@ -43,6 +43,7 @@ constexpr struct {
 constexpr int kFirstBuildWithImplodedAnswers = 80;
 constexpr size_t kShortestImplodedAnswer = 100;
 
+constexpr char kStatusName[] = "MESSAGE_STATUS";
 constexpr char kDeliveryLetter = '5';
 
 bool IsFlatBlock(Bytes data) { return ByteReader(data).U16() == kBlockTag; }
@@ -107,13 +108,19 @@ void CDkSockSv::OnReceive(int) {
     m_server.AddBytesSent(count);
 
     m_input.insert(m_input.end(), bytes.begin(), bytes.begin() + count);
+    ParseAll();
+}
+
+void CDkSockSv::ParseAll() {
     Bytes left = m_input;
-    while (const size_t used = m_state == State::Deleting ? 0 : ParseInput(left)) left = left.subspan(used);
+    const auto parse = [&] { return m_state == State::Deleting || m_account == AccountState::OnTrial ? 0 : ParseInput(left); };
+    while (const size_t used = parse()) left = left.subspan(used);
     m_input.erase(m_input.begin(), m_input.end() - std::ssize(left));
 }
 
 bool CDkSockSv::IsHeldBack() {
     if (m_state == State::New) return !IsLocalPeer() && m_server.logonPauses.Holds(m_peerAddress);
+    if (m_account == AccountState::OnTrial) return true;
     if (!m_home.subscriptions.IsFeedBehind()) m_feedRequests = 0;
     return !m_requests.empty() || m_feedRequests >= kMostFeedRequests || m_lists->PendingCount() >= kMostWaitingLists;
 }
@@ -249,6 +256,30 @@ size_t CDkSockSv::Write(Bytes bytes) {
 
 void CDkSockSv::OnSend(int) {
     if (!m_sendBuffer.IsEmpty()) m_sendBuffer.Remove(Write(m_sendBuffer.Waiting()));
+}
+
+// The account
+
+void CDkSockSv::EndTrial(AccountState state) {
+    m_account = state;
+    if (state == AccountState::Refused) {
+        DropSubscriptions(m_symbols.size());
+        TellRefusal();
+    }
+    ParseAll();
+}
+
+void CDkSockSv::SendStatus(Bytes data) {
+    if (m_account == AccountState::Refused) return TellRefusal();
+    if (m_account == AccountState::Served && !SendAnswer(data)) AddRetry(kStatusName);
+}
+
+void CDkSockSv::TellRefusal() {
+    MessageRecord status = m_home.db.FeedStatus();
+    status.value = (status.value & ~0xFF00) | kFeedRefused << 8;
+    FlatBlockWriter block;
+    block.AddMessage(kStatusName, status);
+    SendAnswer(block.Block()); // the next sign of life tells it again
 }
 
 // Work that waits for room

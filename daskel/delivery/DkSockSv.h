@@ -1,5 +1,6 @@
 // One client of the socket server: its logon, its requests, and what is sent to it. Owned by the server.
 #pragma once
+#include "daskel/delivery/ClientHost.h"
 #include "daskel/delivery/SendBuffer.h"
 #include "daskel/delivery/ServiceRights.h"
 #include "daskel/subscriptions/ChainFilters.h"
@@ -64,6 +65,11 @@ public:
     size_t SymbolCount() const { return m_symbols.size(); }
     const ChainFilters& Filters() const { return m_filters; }
 
+    // While its account is on trial nothing is read from it, and one that is refused hears of nothing else.
+    void SetAccountState(AccountState state) { m_account = state; }
+    void EndTrial(AccountState state);
+    void SendStatus(Bytes data); // the feed's
+
     // Sending. All answer false when the send buffer has no room.
     // An update is a coded block, which gets its number here, or a short record. One that is dropped uses up a number, so that the
     // client sees the gap.
@@ -103,6 +109,7 @@ private:
     void OnClose(int error) override;
 
     bool IsHeldBack();
+    void ParseAll();
     size_t ParseInput(Bytes input); // how many of the bytes are done with
     size_t Stray(Bytes input, std::string_view reason);
     size_t SendLimit() const;
@@ -111,6 +118,7 @@ private:
     bool Drop(size_t length);
     void SendData(Bytes bytes);
     size_t Write(Bytes bytes);
+    void TellRefusal();
     bool ReserveQueueRoom(size_t bytes);
 
     // ClientLogon.cpp
@@ -141,6 +149,7 @@ private:
     int m_build = 0, m_capability = 0;
     int m_level = 1;
     ServiceRights m_rights;
+    AccountState m_account = AccountState::Served;
     RecordCoding m_coding = kRunLength;
     bool m_pulse = false, m_newsServer = false, m_programReported = false;
     uint32_t m_options = 0;

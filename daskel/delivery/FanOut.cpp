@@ -113,6 +113,6 @@ int CDkSocks::SendDelivery(std::string_view clientName, Bytes data, const ItemLi
 
 int CDkSocks::SendStatusToAll(Bytes data) {
     for (const auto& [name, client] : m_clients)
-        if (client->GetState() == CDkSockSv::State::Accepted && !client->SendAnswer(data)) client->AddRetry("MESSAGE_STATUS");
+        if (client->GetState() == CDkSockSv::State::Accepted) client->SendStatus(data);
     return GetConnectionCount();
 }

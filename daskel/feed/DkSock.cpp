@@ -64,17 +64,22 @@ CDkSock::~CDkSock() {
 
 // The connection
 
-bool CDkSock::OpenConnection(const std::string& address, const std::string& user, const std::string& password) {
-    WriteLog(Format("RECONNECT: Calling OpenRawConnection: %s : %d", address, m_host.GetFailoverState()));
+bool CDkSock::Dial(const std::string& address, const std::string& user, const std::string& password, tolbrin::RawConnection& answer,
+                   HWND window, UINT message) {
     uint32_t flags = kRawFlag | PassProxyToLibrary();
     if (const int size = Options().recvBuf8Kx; size > 0) flags |= kReceiveBufferFlag | uint32_t(size) << 8;
     const int port = ParseInt(After(address, ':'));
     if (port > 0) flags |= kOwnPortFlag;
 
     const std::string host(Before(address, ':'));
-    if (tolbrin::OpenRaw(host.c_str(), user.c_str(), password.c_str(), port > 0 ? port : tolbrin::kUsualPort,
-                         ParseInt(LoadString(texts::BuildNumber)), &m_raw, m_host.LibraryWindow(), FeedHost::kRawConnect, flags)
-        != tolbrin::kOk) {
+    return tolbrin::OpenRaw(host.c_str(), user.c_str(), password.c_str(), port > 0 ? port : tolbrin::kUsualPort,
+                            ParseInt(LoadString(texts::BuildNumber)), &answer, window, message, flags)
+           == tolbrin::kOk;
+}
+
+bool CDkSock::OpenConnection(const std::string& address, const std::string& user, const std::string& password) {
+    WriteLog(Format("RECONNECT: Calling OpenRawConnection: %s : %d", address, m_host.GetFailoverState()));
+    if (!Dial(address, user, password, m_raw, m_host.LibraryWindow(), FeedHost::kRawConnect)) {
         WriteLog("API INTERNET: OpenRawConnect failed");
         Fail(texts::CannotConnect);
         return false;

@@ -20,6 +20,10 @@ public:
     CDkSock(FeedHost& host, CPelmor& receiver, FeedState& state, CRecDiag& totals, CUDPFlow& broadcast);
     ~CDkSock() override;
 
+    // Asks the server for a connection; its answer is told by the message.
+    static bool Dial(const std::string& address, const std::string& user, const std::string& password, tolbrin::RawConnection& answer,
+                     HWND window, UINT message);
+
     // The connection
     bool OpenConnection(const std::string& address, const std::string& user, const std::string& password);
     void DoRawConnect(); // when the library has posted its result

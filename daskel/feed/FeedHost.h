@@ -29,7 +29,7 @@ public:
     virtual CDkHl* News() const { return nullptr; }
 
     // The data-access library posts these to the window.
-    enum LibraryMessage : UINT { kRawConnect = 1054, kNewsWaits };
+    enum LibraryMessage : UINT { kRawConnect = 1054, kNewsWaits, kAccountTried };
     virtual HWND LibraryWindow() const { return 0; }
 
     // The internet link tells how it fares.

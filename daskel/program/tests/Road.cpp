@@ -102,6 +102,33 @@ TEST_F(Road, AHostsAccountTakesThePlaceOfARefusedOne) {
     EXPECT_EQ(QuoteHost().WaitForLogOn(), 0);
 }
 
+TEST_F(Road, AHostWithAMistypedPasswordTakesNothingFromAnother) {
+    ASSERT_TRUE(WritePrivateProfileString("users", "user", "secret", "market.ini"));
+    ASSERT_TRUE(WritePrivateProfileString("users", "bert", "right", "market.ini"));
+    Set("InternetUserName", "user");
+    ASSERT_TRUE(WritePrivateProfileSecret("DASKEL", "InternetPassword", "secret", "daskel.ini"));
+    const SampleRoad road(kNow, 20);
+    QuoteHost host;
+    ASSERT_EQ(host.WaitForLogOn(), 0);
+    host.Subscribe("XYZ");
+    ASSERT_EQ(host.NextRecord().name, "XYZ");
+
+    Client mistyped(tolbrin::kQuotes, SampleRoad::kQuoteServer, false, "mistyped");
+    EXPECT_EQ(mistyped.NextOf(tolbrin::kConnected).sub, kWrongUser);
+    for (const int64_t later = Now() + 60; Now() < later;) {
+        const Received message = host.Next();
+        ASSERT_TRUE(message.kind > 0 && message.kind != tolbrin::kLost) << message.kind;
+    }
+    EXPECT_EQ(mistyped.NextOf(tolbrin::kConnected, 500).kind, -1) << "the signs of life tell it that all is well";
+    EXPECT_EQ(QuoteHost().WaitForLogOn(), 0);
+
+    RecordClient other(road.daskel.Port());
+    ASSERT_EQ(other.LogOn(), kAccepted);
+    other.Ask("VESKCOMMAND_SET(bert|right)");
+    EXPECT_EQ(host.NextOf(tolbrin::kLost).kind, tolbrin::kLost) << "an account that is accepted takes over";
+    EXPECT_EQ(host.WaitForLogOn(), 0);
+}
+
 TEST_F(Road, TheSecondServerIsTakenWhenTheFirstStaysAway) {
     InstallSampleSuite();
     MarketProcess market(kNow);
