@@ -22,9 +22,12 @@ static HWND FindDataManager() {
     return 0;
 }
 
+static std::string ReadSetting(const char* key, uint32_t flags) {
+    return GetPrivateProfileString("DASKEL", key, "", 260, flags & kStartOwnIniFile ? ::ProgramFolder() + "daskel.ini" : "daskel.ini");
+}
+
 static ProcessStart DataManagerCommand(uint32_t flags) {
-    const std::string iniFile = flags & kStartOwnIniFile ? ::ProgramFolder() + "daskel.ini" : "daskel.ini";
-    std::string folder = GetPrivateProfileString("DASKEL", "startpath", "", 260, iniFile);
+    std::string folder = ReadSetting("startpath", flags);
     if (folder.empty()) folder = ProgramFolder(); // never whatever lies in the current folder
     if (folder.back() != '\\' && folder.back() != '/') folder += '\\';
 
@@ -36,6 +39,11 @@ static ProcessStart DataManagerCommand(uint32_t flags) {
     if (flags & kStartDebug) start.commandLine += " DEBUG";
     start.show = 6;
     return start;
+}
+
+std::string Environment::DirectQuoteServer() const {
+    const std::string server = ReadSetting("QuoteServer", m_flags);
+    return server == "127.0.0.1" ? "" : server;
 }
 
 bool Environment::StartDataManagerProcess(int pauseAfterStart) {

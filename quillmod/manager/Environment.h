@@ -37,6 +37,7 @@ public:
     int DestroyInstance(CInternalManager* instance);
     bool Shutdown();
 
+    std::string DirectQuoteServer() const; // the user's own data server; empty when quotes come through the data manager
     bool StartDataManagerProcess(int pauseAfterStart);
     void EndDataManagerProcess() const;
 

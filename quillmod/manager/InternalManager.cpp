@@ -164,9 +164,21 @@ CTickMgr* CInternalManager::GetSecondTickMgr() const { return static_cast<CTickM
 CMarketDepthMgr* CInternalManager::GetMarketDepthMgr() const { return static_cast<CMarketDepthMgr*>(GetFeed(kFeedDepth)); }
 CHistMgr* CInternalManager::GetHistMgr() const { return static_cast<CHistMgr*>(GetFeed(kFeedHistory)); }
 
+// Of a host that names no server for its quotes.
+static std::string DirectQuoteServer() {
+    const Environment* const environment = Environment::Get();
+    return environment ? environment->DirectQuoteServer() : "";
+}
+
+static std::string UsualServer(int feedKind) {
+    if (feedKind != kFeedQuotes) return kDataServerPattern;
+    const std::string direct = DirectQuoteServer();
+    return direct.empty() ? "localhost" : direct;
+}
+
 static FeedLogin LoginOf(const CInternalManager& manager, const FeedRow& row, const std::string& user, const std::string& password) {
-    return {manager.GetStringSettingOr(row.texts, row.kind == kFeedQuotes ? "localhost" : kDataServerPattern),
-            manager.GetStringSettingOr(row.texts + 1, user), manager.GetStringSettingOr(row.texts + 2, password)};
+    return {manager.GetStringSettingOr(row.texts, UsualServer(row.kind)), manager.GetStringSettingOr(row.texts + 1, user),
+            manager.GetStringSettingOr(row.texts + 2, password)};
 }
 
 void CInternalManager::MakeFeeds(const std::string& user, const std::string& password, int flags) {
@@ -202,7 +214,8 @@ void CInternalManager::Start(const char* user, const char* password, int windowM
     m_timerHeap->Pause();
     m_feedPool->SetReadLimit(GetIntSettingOrZero(kSettingReadLimit));
     MakeFeeds(user ? user : "", password ? password : "", flags);
-    if (environment) environment->StartDataManagerProcess(GetIntSettingOrZero(kSettingPauseAfterStart));
+    const bool isDirect = !m_textSettings.contains(kTextQuoteServer) && !DirectQuoteServer().empty();
+    if (environment && !isDirect) environment->StartDataManagerProcess(GetIntSettingOrZero(kSettingPauseAfterStart));
     m_feedPool->Start(windowMode);
     if (!m_connectionProvider) m_feedPool->ConnectAll();
     if (GetTickMgr() || GetHistMgr() || GetSecondTickMgr())

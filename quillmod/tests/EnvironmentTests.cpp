@@ -202,6 +202,24 @@ TEST(DataManagerStart, SaysWhereItLookedInVain) {
     EXPECT_TRUE(WritePrivateProfileString("DASKEL", "startpath", "", "daskel.ini"));
 }
 
+TEST(DataManagerStart, IsLeftOutWhereTheUserNamesADataServer) {
+    InstallSampleSuite();
+    FakeTolbrin tolbrin;
+    for (const auto& [key, value] : {std::pair{"startpath", "/nowhere"}, {"QuoteServer", "127.0.0.1:2290"}})
+        ASSERT_TRUE(WritePrivateProfileString("DASKEL", key, value, "daskel.ini"));
+    ASSERT_TRUE(Quillmod::Init("watch", 1, "", 20050315, 0));
+    Quillmod* const manager = Quillmod::CreateInstance("");
+    manager->SetIntSetting(kSettingFeedMask, kFeedQuotes);
+    testing::internal::CaptureStderr();
+    manager->Start("", "", 1, 0);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+    EXPECT_EQ(tolbrin.Texts("Open"), std::vector<std::string>{"127.0.0.1:2290"});
+    manager->Stop();
+    Quillmod::DestroyInstance(manager);
+    Quillmod::Shutdown();
+    for (const char* key : {"startpath", "QuoteServer"}) EXPECT_TRUE(DeletePrivateProfileKey("DASKEL", key, "daskel.ini"));
+}
+
 TEST(Instances, OneThatAListenerDestroysLivesUntilThatCallHasEnded) {
     struct Destroyer : ITimerHeapListener {
         void OnTimerHeapEvent(intptr_t manager) override {
