@@ -326,7 +326,7 @@ bool Connection::AskZentrikAccount(std::string& user, std::string& password) {
     m_nOpenType = dialog.m_nWorkspaceChoice ? 2 : 0;
     user = Trim(dialog.m_sUserName);
     password = Trim(dialog.m_sPassword);
-    CGlobalsHelper::StoreAccount(user, password);
+    if (!password.empty()) CGlobalsHelper::StoreAccount(user, password); // a hasty Enter must not cost him the stored one
     return true;
 }
 
