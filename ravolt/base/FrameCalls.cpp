@@ -39,6 +39,13 @@ void FrameCalls::PostToFrame(UINT message, WPARAM wParam) {
     if (CWnd* frame = GetFrameWindow()) frame->PostMessage(message, wParam);
 }
 
+// An empty note goes as it ends, and must not be saved before.
+bool FrameCalls::KeepField() {
+    const auto* field = dynamic_cast<const CInPlaceEdit*>(CWnd::GetFocus());
+    auto* view = field ? dynamic_cast<CQView*>(field->GetParent()) : nullptr;
+    return view && !field->HasTurnedElsewhere() && !field->GetWindowText().empty() && view->KeepTyped();
+}
+
 FrameCalls::FieldEnd FrameCalls::LeaveField() {
     const auto* field = dynamic_cast<const CInPlaceEdit*>(CWnd::GetFocus());
     auto* view = field ? dynamic_cast<CQView*>(field->GetParent()) : nullptr;

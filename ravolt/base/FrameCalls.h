@@ -42,7 +42,8 @@ public:
     bool IsTopView(const CWnd* view);              // and is it the one the user works with?
     std::vector<CView*> ChildViews();              // topmost first
     enum class FieldEnd { None, Stored, Refused }; // refused: to a question about it he has said No
-    FieldEnd LeaveField();                         // ends what is written in a cell, as Enter does, or in a note
+    bool KeepField();      // for the key that saves: what is written there so far is kept, and the user writes on; false: it has to be left
+    FieldEnd LeaveField(); // ends what is written in a cell, as Enter does, or in a note
     void SendMessageToAllViews(UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
     virtual void AddToWindowSequence(CWnd& /*child*/) {} // its caption was clicked with Ctrl held
     virtual void RefreshEverythingSoon() {}

@@ -9,12 +9,12 @@ public:
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
     void OnChar(UINT character, UINT repeat, UINT flags) override;
     void OnLButtonDown(UINT flags, CPoint point) override;
+    bool HasTurnedElsewhere() const; // the user, since he last turned to it
 
 private:
     virtual void Finish() = 0; // what was typed is kept, and the field goes
     void OnLostFocus();
     void NoteHand();
-    bool HasTurnedElsewhere() const;
 
     uint32_t m_presses = 0, m_menus = 0; // when he last turned to it
 };

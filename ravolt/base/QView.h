@@ -20,6 +20,7 @@ public:
     virtual void FollowPair(const std::string& /*request*/) {}                                      // such as "# PAIR IBM 1 XYZ 2"
     virtual void SetSymbolLink(SymbolLink /*link*/) {}                                              // as its caption button would
     virtual bool EndTyping() { return SetFocus(), true; } // in a cell, as Enter does, or in a note; false: the user keeps what is there
+    virtual bool KeepTyped() { return true; } // so far, for a save, and the user writes on; false: only what is ended can be kept
     virtual bool DeletesUnderMouse(CPoint /*client*/) const { return false; } // if it had the keys
     virtual void OnCaptionButton(CaptionBarControl& /*button*/) {}            // which has taken its next state
 

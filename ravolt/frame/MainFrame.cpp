@@ -151,7 +151,8 @@ LRESULT CMainFrame::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
 
 // Behind a command's dialog the next symbol would go into a cell or a note that is still open.
 BOOL CMainFrame::OnCommandNotice(UINT id, int code, CWnd* control) {
-    const FieldEnd end = !control && code == CN_COMMAND ? LeaveField() : FieldEnd::None;
+    const bool isKept = id == ID_SAVE_WORKSPACE && KeepField(); // who saves by habit writes on
+    const FieldEnd end = !control && code == CN_COMMAND && !isKept ? LeaveField() : FieldEnd::None;
     if (end == FieldEnd::Refused && id != ID_SAVE_WORKSPACE) return TRUE; // it was for the symbol that he hasn't taken
     if (end != FieldEnd::None) return PostMessage(WM_COMMAND, id);        // it may be for the symbol written there
     return CMDIFrameWnd::OnCommandNotice(id, code, control);

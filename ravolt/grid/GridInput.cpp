@@ -65,6 +65,13 @@ bool GridView::StoreEdit(UINT key) {
     return OnEdited(text, key);
 }
 
+bool GridView::KeepTyped() {
+    const std::string text = m_editor.GetWindowText();
+    if (!OnTyped(text)) return false;
+    m_textBeforeEdit = text; // Escape doesn't take back what is saved
+    return true;
+}
+
 // Behind a click elsewhere they stay as they are: it may be meant for the next comment.
 void GridView::ShowColumnsAgain() {
     if (const int first = std::exchange(m_firstBeforeEdit, -1); first >= 0) ScrollToColumn(first);

@@ -92,6 +92,7 @@ public:
     BOOL OnDrop(CDataObject& data, DROPEFFECT effect, CPoint point) override;
     bool FollowExpression(const std::string& expression) override;
     bool EndTyping() override { return StoreEdit(VK_RETURN); }
+    bool KeepTyped() override;
 
 protected:
     GridView(ColumnStrip& columns, const GridHabits& habits); // the strip is a member of the derived class
@@ -146,7 +147,7 @@ protected:
     static constexpr UINT kMostTyped = 512;
     void BeginEdit(int line, int column, const std::string& text, bool selectAll, UINT mostTyped = kMostTyped);
     void EndEdit();
-    virtual void OnTyped(const std::string& /*text*/) {}
+    virtual bool OnTyped(const std::string& /*text*/) { return false; }               // true: it is stored as it is typed
     virtual bool OnEdited(const std::string& /*text*/, UINT /*key*/) { return true; } // false: the user keeps what is there
 
     // ---- Dragging

@@ -157,12 +157,14 @@ bool EOptionView::StoreTypedSymbol(const std::string& symbol) {
     return true;
 }
 
-void EOptionView::OnTyped(const std::string& text) {
+bool EOptionView::OnTyped(const std::string& text) {
     OptionRecord* row = CursorRow();
-    if (m_editedField == Snap::Symbol || !row || row->GetComment(m_editedField) == text) return;
+    if (m_editedField == Snap::Symbol || !row) return false;
+    if (row->GetComment(m_editedField) == text) return true;
     row->SetComment(m_editedField, text);
     RefreshLine(CursorLine());
     Frame().MarkWorkspaceDirty();
+    return true;
 }
 
 bool EOptionView::OnEdited(const std::string& text, UINT key) {

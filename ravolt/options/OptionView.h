@@ -112,7 +112,7 @@ private:
     void OnLinePulled(int line, int column) override { MoveCursor(line, m_columns.SideAt(column), false); }
     void OnLineDoubleClick(int line, int column) override;
     void OnLineMenu(int line, int column, CPoint screen) override;
-    void OnTyped(const std::string& text) override;
+    bool OnTyped(const std::string& text) override;
     bool OnEdited(const std::string& text, UINT key) override;
     std::string DragText(int line) const override;
     bool AcceptsDrops() const override { return !m_settings.IsSideBySide(); }

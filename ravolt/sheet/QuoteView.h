@@ -96,7 +96,7 @@ private:
     void OnLineClick(int line, int column) override;
     void OnLineDoubleClick(int line, int column) override;
     void OnLineMenu(int line, int column, CPoint screen) override;
-    void OnTyped(const std::string& text) override;
+    bool OnTyped(const std::string& text) override;
     bool OnEdited(const std::string& text, UINT key) override;
     void OnCursorPlaced() override {
         m_added = nullptr;

@@ -104,14 +104,16 @@ void EQuoteView::EditClickedCell() {
 }
 
 // A comment stays, whatever ends its editor.
-void EQuoteView::OnTyped(const std::string& text) {
+bool EQuoteView::OnTyped(const std::string& text) {
     QuoteRecord* row = m_rows.At(CursorLine());
-    if (m_editedField == Snap::Symbol || !row || row->GetComment(m_editedField) == text) return;
+    if (m_editedField == Snap::Symbol || !row) return false;
+    if (row->GetComment(m_editedField) == text) return true;
     row->SetComment(m_editedField, text);
     HoldOrder(kNextEntryMs);
     m_resortNeeded |= m_order.field == m_editedField;
     RefreshLine(CursorLine());
     Frame().MarkWorkspaceDirty();
+    return true;
 }
 
 SheetRows::Row EQuoteView::MakeTypedRow(const std::string& typed) {

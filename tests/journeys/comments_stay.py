@@ -32,13 +32,18 @@ with Desk() as desk:
         desk.type("XYZ\n")
         desk.sees("*XYZ,5 --*")
 
+    def save_by_habit():
+        desk.press("ctrl+s")
+        desk.type(" 110")
+        desk.press("ctrl+s", "Escape")
+
     for symbol, text, then in [("MSFT", "sell half at 44.60", lambda: desk.click("IBM", inside="Watch List")),
                                ("XYZ", "no", lambda: desk.press("Escape")),
                                ("ABC", "wait", lambda: desk.click("*,5 --*")),
                                ("BUSY", "dip", turn_to_an_alert),
                                ("WIDE", "thin", call_off_closing),
                                ("$INDU", "flat", leave_a_menu),
-                               ("IBM", "above 110", lambda: desk.press("ctrl+s"))]:
+                               ("IBM", "above", save_by_habit)]:
         desk.click(cell(symbol), times=2)
         desk.sees(kind="Edit", inside="Watch List")
         desk.type(text)

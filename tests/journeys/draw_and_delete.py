@@ -50,7 +50,10 @@ with Desk() as desk:
     desk.menu("Draw", "Notes", "Add Note")
     for left, text in ((200, "sold half"), (400, "stop at 44")):
         desk.click((chart.left + left, chart.top + 200))
-        desk.type(text)
+        begun, rest = text.split(" ", 1)
+        desk.type(begun)
+        desk.press("ctrl+s")  # by habit
+        desk.type(" " + rest)
         desk.sees(text, kind="Edit", inside="*MSFT,D --*")
         if left == 200:
             desk.click((chart.left + 600, chart.top + 300))  # only ends it
