@@ -2,6 +2,8 @@
 #include "ravolt/depth/LevelIIView.h"
 
 #include "ECommon/StreamData.h"
+#include "client/include/ArkwellClient.h"
+#include "client/include/Formula.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/Document.h"
@@ -128,10 +130,19 @@ void CLevelIIView::FollowPair(const std::string& request) {
     if (std::string expression; BuildPairExpression(expression, request, m_settings.pairMode)) ChangeExpr(expression);
 }
 
+// A formula with a slip. The charts tell why.
+static bool IsRefusedFormula(const std::string& symbol) {
+    if (!IsFormula(symbol.c_str())) return false;
+    TRecordSet* set = pArkwellClient->CreateTRecordSet((symbol + ",D").c_str());
+    if (set) ArkwellClient::DeleteTRecordSet(set);
+    return !set && !pArkwellClient->WasRefusedForNow();
+}
+
 void CLevelIIView::ChangeLinkedExpr(const std::string& text, bool direct) {
     // An interval alone is meant for the charts.
     const bool isTop = Frame().IsTopView(this);
     if (Trim(SymbolPart(text)).empty() || !m_settings.link.Wants(false, direct, isTop).symbol) return;
+    if (!isTop && IsRefusedFormula(SymbolPart(text))) return;
     const std::string before = m_book.IsKnown() ? m_book.Symbol() : m_symbolBefore;
     ChangeExpr(text, LastDayOfLinked(Trim(SymbolPart(text))));
     if (!isTop) m_symbolBefore = before;

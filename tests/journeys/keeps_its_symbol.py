@@ -39,6 +39,10 @@ with Desk() as desk:
     desk.until(lambda: symbol().endswith("XYZ"), "the first chart's symbol again")
     desk.sees("*XYZ,3 --*")
     assert desk.field("Interval:", "Expression").text == "3"
+    desk.sees("*:IBM -- *")
+    desk.type("(KO + \n")
+    desk.sees("A round bracket is missing.")
+    desk.sees("*:IBM -- *")
 
     # One that takes all intervals does so once the symbol is known: what is refused changes nothing.
     desk.click(min(desk.find("Intv", inside="*XYZ,3 --*"), key=lambda text: text.left))
