@@ -159,6 +159,8 @@ void CDataPane::DragChart(CPoint point) {
         m_tracker.m_ptStart.y = point.y;
         m_view.m_bVScaleDragged = true;
     }
+    constexpr int kSlip = 8; // of a hand that pulls up or down
+    if (!m_view.m_bDragScrolling && std::abs(dx) < kSlip) return;
     const int32_t middle = m_view.MiddleIndex();
     if (!m_view.ScrollByPixels(dx)) return;
     m_view.m_bDragScrolling = true;

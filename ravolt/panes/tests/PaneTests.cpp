@@ -262,6 +262,8 @@ TEST(PricePane, DragsBarsAndScrollsBack) {
     pane.HandleLButtonDown(0, {300, 100});
     pane.HandleMouseMove(0, {307, 107});
     EXPECT_EQ(chart.m_pHScale->GetBarOffset(), 0); // still a click
+    pane.HandleMouseMove(0, {307, 160});
+    EXPECT_EQ(chart.m_pHScale->GetBarOffset(), 0); // a pull down
     pane.HandleMouseMove(0, {340, 100});
     EXPECT_EQ(chart.m_pHScale->GetBarOffset(), -10);
     int32_t first = 0, last = 0;
