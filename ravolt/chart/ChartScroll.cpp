@@ -12,6 +12,9 @@
 
 #include <algorithm>
 
+// All bars from there to the newest are loaded and kept: with a slip in the year, minutes of decades.
+constexpr int32_t kMostBarsBack = 1'000'000;
+
 struct ChartScroll::Goal {
     uint32_t time = 0; // none
     Position position = kCenter;
@@ -99,8 +102,12 @@ bool ChartScroll::ScrollTo(const Goal& goal) {
         return true;
     }
     const bool isIntraday = set->GetIntervalDWord() < ETime::kDaily; // whose times are the user's: his day begins at his midnight
-    const int32_t index = IndexOfTime(goal.isDate && isIntraday ? FromDisplayTime(goal.time).GetValue() : goal.time);
+    int32_t index = IndexOfTime(goal.isDate && isIntraday ? FromDisplayTime(goal.time).GetValue() : goal.time);
     if (index == kNoRecord) return true;
+    if (const int32_t farthest = m_chart.m_pHScale->GetNewestIndex() - kMostBarsBack; index < farthest) {
+        index = farthest;
+        Frame().SetNote("Charts of minutes go back a million bars at most. Older dates need a longer interval.");
+    }
     if (index != anchor) m_chart.ScrollAndRefresh(index - anchor);
     m_missing = 0;
     return true;

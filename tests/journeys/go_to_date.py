@@ -33,6 +33,11 @@ with Desk() as desk:
         desk.sees(label, kind="text")
         desk.until(lambda: fills(chart), f"the bars before {date}")
         desk.press("Home")
+    desk.type("MSFT,1\n")
+    desk.sees("*MSFT,1 --*")
+    go_to(datetime.date(1990, 1, 2))  # a slip in the year
+    desk.sees("Charts of minutes go back a million bars at most*")
+    desk.press("Home")
     desk.type("MSFT,D\n")
     go_to(datetime.date(1950, 1, 3))
     desk.sees("NYSE:MSFT has no prices before *")
