@@ -33,6 +33,14 @@ static const DlgRow s_rows[] = {
 
 DlgBASFilter::DlgBASFilter(CWnd* parent) : CDialog(152, "Time and Bid Ask Sales Filter", s_rows, &m_options, parent) {}
 
+bool BidAskSalesFilteringOptions::LeavesOutTrades() const {
+    return m_bFilterByVolume || m_bFilterByExchange || m_bFilterByPrice || (m_bFilterByType && !m_bTrades);
+}
+
+std::string BidAskSalesFilteringOptions::NoTicksNotice(const std::string& symbol) const {
+    return Format(LeavesOutTrades() ? "No ticks of %s pass the filter." : "No ticks of %s to show.", symbol);
+}
+
 bool DlgBASFilter::IsTypeFilterActive() const {
     return m_options.m_bFilterByType && (m_options.m_bBids || m_options.m_bAsks || m_options.m_bTrades || m_options.m_bInfo);
 }

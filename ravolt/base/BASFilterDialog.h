@@ -18,6 +18,8 @@ struct BidAskSalesFilteringOptions {
         return {.m_bFilterByType = 1, .m_bTrades = 1, .m_dwVolume = 10000, .m_fMaxPrice = kHighestPrice};
     }
     bool IsFiltering() const { return m_bFilterByType || m_bFilterByExchange || m_bFilterByVolume || m_bFilterByPrice; }
+    bool LeavesOutTrades() const;
+    std::string NoTicksNotice(const std::string& symbol) const; // in a window without any
     bool operator==(const BidAskSalesFilteringOptions&) const = default;
 };
 

@@ -54,12 +54,6 @@ void ChartExpression::OnFilter() {
     if (m_tickFilter.DoModal() == IDOK && !Kept().empty()) ChangeExprByUser(Kept(), false);
 }
 
-bool ChartExpression::LeavesOutTrades() const {
-    const BidAskSalesFilteringOptions& filter = m_tickFilter.m_options;
-    return filter.m_bFilterByVolume || filter.m_bFilterByExchange || filter.m_bFilterByPrice
-           || (filter.m_bFilterByType && !filter.m_bTrades);
-}
-
 static std::unique_ptr<MapSymbol_FindTagOrChain> FindSymbolMap(const std::string& expression) {
     if (Globals().m_LogonSettings.UseZentrik) return nullptr;
     auto map = std::make_unique<MapSymbol_FindTagOrChain>();
@@ -184,7 +178,7 @@ std::string ChartExpression::NoPricesNotice() const {
     const bool formula = std::ranges::any_of(std::array{" + ", " - ", " * ", " / "},
                                              [&](const char* sign) { return symbol.find(sign) != std::string::npos; });
     if (formula) return "No prices: the symbols of this formula have no bars of the same hours. Try 30 minutes, or days.";
-    return Format(m_view.m_bTickChart ? "No ticks of %s." : "No recent prices of %s.", symbol);
+    return m_view.m_bTickChart ? m_tickFilter.m_options.NoTicksNotice(symbol) : Format("No recent prices of %s.", symbol);
 }
 
 void ChartExpression::ShowNotice() {

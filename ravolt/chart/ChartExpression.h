@@ -20,7 +20,7 @@ public:
     void Restore(const std::string& text, int32_t lastDay); // from a workspace
     void Retry();                                           // a pending one
     void OnFilter();
-    bool LeavesOutTrades() const; // from a chart of ticks
+    bool LeavesOutTrades() const { return m_tickFilter.m_options.LeavesOutTrades(); } // from a chart of ticks
 
     bool IsPending() const { return !m_pending.Text().empty(); }
     std::string Asked() const;                               // the pending one, else that of the bars, as the service writes it

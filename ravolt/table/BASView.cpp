@@ -134,7 +134,8 @@ std::string EBASView::EmptyReason() const {
     if (!m_pending.Text().empty()) return m_pending.Notice();
     if (!m_records.Set() || m_records.Row(0).exists) return "";
     if (m_records.Set()->IsRequestPending()) return "Requesting data ...";
-    return Format(IsTape() ? "No ticks of %s to show." : "No bars of %s to show.", SymbolPart(ShownExpression()));
+    const std::string symbol = SymbolPart(ShownExpression());
+    return IsTape() ? m_options.filter.NoTicksNotice(symbol) : Format("No bars of %s to show.", symbol);
 }
 
 void EBASView::FitRows() {

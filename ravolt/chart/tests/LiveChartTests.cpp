@@ -182,6 +182,14 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     hours->ChangeExpr("ZZNEXT,30", true);
     EXPECT_TRUE(PumpFor(5000, [&] { return live.boxes.size() > 4 && Shown(*hours) == "NYSE:ORCL,30"; })) << Shown(*hours);
 
+    // A filter stays for the next symbol, and may leave nothing of it.
+    auto& filter = hours->m_expression.TickFilter().m_options;
+    filter.m_bFilterByPrice = 1;
+    filter.m_fMinPrice = 100'000;
+    hours->ChangeExpr("MSFT,T", false);
+    EXPECT_TRUE(PumpFor(20000, [&] { return hours->m_expression.Notice() == "No ticks of NYSE:MSFT pass the filter."; }))
+        << hours->m_expression.Notice();
+
     Frame().SetWorkspaceDirty(false);
     app.m_pMainWnd = nullptr; // its end is not the program's
     charts.CloseAllDocuments();
