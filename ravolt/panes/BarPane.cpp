@@ -168,11 +168,14 @@ void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels)
     }
     {
         const CTRecordSetLocker lock(set);
-        // Writing a date or a time adds the user's shift once more.
-        const uint32_t time = FromDisplayTime(ShownTimeOf(*set, record)).GetValue();
-        add("Date", kPriceDate).SetDWordValue(time);
+        const ETime shown = ShownTimeOf(*set, record);
+        const auto addTime = [&](const char* title, uint8_t type) {
+            CursorLabel& label = add(title, type).MarkTextSet();
+            if (shown.GetValue()) label.SetDWordValue(FromDisplayTime(shown).GetValue()); // writing it adds the user's shift once more
+        };
+        addTime("Date", kPriceDate);
         char interval[64] = "";
-        if (set->GetIntervalString(interval, sizeof interval, false) && IsDigit(interval[0])) add("Time", kPriceTime).SetDWordValue(time);
+        if (set->GetIntervalString(interval, sizeof interval, false) && IsDigit(interval[0])) addTime("Time", kPriceTime);
 
         const int16_t close = CloseField(*curve);
         const uint8_t type = curve->GetPriceType(close);

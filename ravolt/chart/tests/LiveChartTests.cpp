@@ -189,6 +189,10 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     hours->ChangeExpr("MSFT,T", false);
     EXPECT_TRUE(PumpFor(20000, [&] { return hours->m_expression.Notice() == "No ticks of NYSE:MSFT pass the filter."; }))
         << hours->m_expression.Notice();
+    std::vector<CursorLabel> labels;
+    hours->m_cursor.AddCursorLabels(0, labels);
+    const auto date = std::ranges::find(labels, "Date", &CursorLabel::m_szTitle);
+    EXPECT_TRUE(date != labels.end() && date->m_bTextSet && date->m_szText.empty());
 
     Frame().SetWorkspaceDirty(false);
     app.m_pMainWnd = nullptr; // its end is not the program's
