@@ -78,7 +78,7 @@ void DepthSort(benchmark::State& state) {
     DepthSide side(BookSide::Bid);
     StalingPass pass{.expression = "NASDAQ:BUSY", .staleAll = state.range(0) != 0, .resort = true};
     for (auto _ : state) {
-        side.Read(*depth.view->Book().GetSet(), {});
+        side.Read(*depth.view->Book().GetSet(), "BUSY", {});
         side.Sort(false, &pass);
         pass.staleAll = false;
     }

@@ -5,6 +5,7 @@
 #include "client/include/LevelIISet.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/SymbolText.h"
 
 #include <algorithm>
 
@@ -40,12 +41,12 @@ struct Record {
                 .priceType = uint8_t(Number(kPriceType)),
                 .indicator = char(Number(kIndicator))};
     }
-    LevelIIFooer Row(const LevelIIFooer::Numbers& numbers, std::optional<int> decimals) const {
+    LevelIIFooer Row(const LevelIIFooer::Numbers& numbers, const std::string& symbol, std::optional<int> decimals) const {
         const double price = PriceToDouble(numbers.units, numbers.priceType);
         return {.numbers = numbers,
                 .price = price,
                 .maker = Text(kId),
-                .priceText = decimals ? Format("%.*f", *decimals, price) : Text(kPrice),
+                .priceText = decimals ? Format("%.*f", *decimals, price) : WithCurrencyDecimals(Text(kPrice), symbol, numbers.priceType),
                 .sizeText = Text(kSize),
                 .timeText = Text(kTime)};
     }
@@ -60,7 +61,7 @@ MakerQuote LevelIIFooer::Quote(BookSide side, std::string_view expression) const
     return {side, expression, maker, price, numbers.time, uint16_t(numbers.code >> 16)};
 }
 
-void DepthSide::Read(const LevelIISet& set, std::optional<int> decimals) {
+void DepthSide::Read(const LevelIISet& set, const std::string& symbol, std::optional<int> decimals) {
     const int count = m_side == BookSide::Bid ? set.GetNBids() : set.GetNAsks();
     std::vector<std::pair<uint32_t, int32_t>> indexes; // by code
     indexes.reserve(size_t(count));
@@ -74,7 +75,7 @@ void DepthSide::Read(const LevelIISet& set, std::optional<int> decimals) {
         const Record record{set, m_side, index};
         const LevelIIFooer::Numbers numbers = record.Numbers();
         while (old != m_rowsBefore.end() && CodeOf(*old) < code) ++old;
-        m_rows.push_back(old != m_rowsBefore.end() && old->numbers == numbers ? std::move(*old++) : record.Row(numbers, decimals));
+        m_rows.push_back(old != m_rowsBefore.end() && old->numbers == numbers ? std::move(*old++) : record.Row(numbers, symbol, decimals));
     }
     for (LevelIIFooer& row : m_rows) m_order.push_back(&row);
 }

@@ -41,7 +41,8 @@ public:
 
     explicit DepthSide(BookSide side) : m_side(side) {}
 
-    void Read(const LevelIISet& set, std::optional<int> decimals); // takes over the texts of rows that are as they were
+    // Takes over the texts of rows that are as they were.
+    void Read(const LevelIISet& set, const std::string& symbol, std::optional<int> decimals);
     void ForgetRows();
     void Sort(bool byTime, const StalingPass* staling);
 

@@ -104,7 +104,7 @@ bool LevelIISetSorter::FollowTime() {
 void LevelIISetSorter::Sort(const DepthSettings& settings) {
     const bool staleAll = std::exchange(m_staleAll, false), staling = Prefs().m_bStaling && settings.showStaling;
     if (!IsOpen()) return;
-    const std::string expression = staling ? GetExpr() : "";
+    const std::string expression = GetExpr();
     StalingPass pass{.expression = expression, .staleAll = staleAll, .resort = Prefs().m_bSortStaledMMs != 0};
     if (staling && m_quoteIsNewer && Prefs().m_bAutoStaling) {
         m_quote->EnterRead();
@@ -117,7 +117,7 @@ void LevelIISetSorter::Sort(const DepthSettings& settings) {
     m_book->EnterRead();
     for (const BookSide side : kBookSides) {
         if (m_textsOutdated) m_sides[side].ForgetRows();
-        if (std::exchange(m_unread[side], false)) m_sides[side].Read(*m_book, decimals);
+        if (std::exchange(m_unread[side], false)) m_sides[side].Read(*m_book, expression, decimals);
         m_sides[side].Sort(settings.sortByTime, staling ? &pass : nullptr);
     }
     m_book->LeaveRead();

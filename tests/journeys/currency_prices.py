@@ -1,4 +1,4 @@
-"""The price of a currency has all its decimals wherever it stands: 1.7890 beside 1.7889, on a chart, a tape, and in its alert."""
+"""The price of a currency has all its decimals wherever it stands: 1.7890 beside 1.7889, on a chart, a tape, an order book, and in its alert."""
 import re
 
 from desk import Desk
@@ -20,5 +20,7 @@ with Desk() as desk:
     desk.type("1.95\n")
     desk.menu("File", "New", "Time and Sales")
     desk.until(lambda: has_all_decimals("*EUR A0-FX,T --*"), "a tape with all decimals")
+    desk.menu("File", "New", "Market Depth")
+    desk.until(lambda: has_all_decimals("*EUR A0-FX --*"), "an order book with all decimals")
     desk.press("ctrl+shift+a")
     desk.sees("*1.9500*", inside="Alerts*")

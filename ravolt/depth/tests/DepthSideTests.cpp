@@ -15,7 +15,7 @@ struct Bids : testing::Test {
     // The makers from the top; "m" and "a" behind those staled by hand and automatically.
     std::string After(const std::vector<ScriptedOrder>& orders, bool byTime = false) {
         book.Send(orders);
-        side.Read(book.Set(), {});
+        side.Read(book.Set(), "XYZ", {});
         side.Sort(byTime, &pass);
         std::string makers;
         for (int i = 0; i < side.Count(); ++i) makers += side.At(i)->maker + std::array{"", "m", "a"}[size_t(side.At(i)->staleness)];
@@ -35,7 +35,7 @@ TEST_F(Bids, StandByPriceThenSizeOrTimeAndThoseThatTheDataCallStaleLast) {
 
     DepthSide asks(BookSide::Ask);
     book.Send({{.maker = "Y", .cents = 5, .side = kTradeAsk}, {.maker = "X", .cents = -5, .side = kTradeAsk}});
-    asks.Read(book.Set(), 3);
+    asks.Read(book.Set(), "XYZ", 3);
     asks.Sort(false, nullptr);
     EXPECT_EQ(asks.At(0)->priceText, "-0.050");
 }
