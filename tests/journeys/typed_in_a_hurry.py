@@ -56,6 +56,14 @@ with Desk() as desk:
     desk.type("DDD\n")
     desk.sees("DDD", inside="Watch List")
     desk.click("*:DDD,1 --*")
+    desk.type("ZZYY\n")
+    desk.sees("OK")
+    last = desk.sees("DDD", inside="Watch List")
+    desk.click((last.left + 20, last.middle[1] + last.height + 4))  # over the message, too, a click means what it meets
+    desk.sees_no("OK")
+    desk.type("GE\n")
+    desk.sees("GE", inside="Watch List")
+    desk.click("*:GE,1 --*")
     desk.type("MSFT\n")
     desk.until(is_live, "both windows at MSFT again")
     desk.type("IB")
@@ -175,7 +183,7 @@ with Desk() as desk:
     # Without any window a symbol opens its chart.
     desk.click("Watch List")
     desk.press("ctrl+F4")
-    desk.answer("This quote sheet holds 8 symbols. Close it?", "y")
+    desk.answer("This quote sheet holds 9 symbols. Close it?", "y")
     desk.sees_no("Watch List")
     while desk.windows():
         before = len(desk.windows())

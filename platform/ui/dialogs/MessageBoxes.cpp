@@ -22,6 +22,7 @@
 #include <QTimer>
 
 #include <algorithm>
+#include <optional>
 #include <span>
 
 static MessageBoxHook s_hook;
@@ -105,11 +106,32 @@ public:
         box.setInformativeText(m_text);
         return key.key() != Qt::Key_Escape;
     }
+    void GiveUp() { m_text.clear(); }
     TypedEntry Typed() const { return {FromQt(m_text), m_isEntered}; }
 
 private:
     QString m_text;
     bool m_isEntered = false;
+};
+
+// Who clicks a window below goes on there, and the letters that follow are meant for that one.
+class ClickBelow : public QObject {
+public:
+    ClickBelow(QMessageBox& box, NextEntry& next) : m_box(box), m_next(next) { qApp->installEventFilter(this); }
+
+private:
+    bool eventFilter(QObject* to, QEvent* event) override {
+        if (event->type() != QEvent::MouseButtonPress || !to->isWidgetType() || !m_box.isVisible()) return false;
+        const WindowPeer* below = WindowPeer::Of(static_cast<QWidget*>(to));
+        if (!below || below->Wnd().GetTopLevelParent()->IsWindowEnabled()) return false;
+        m_next.GiveUp();
+        m_box.accept();
+        PressAgain(static_cast<const QMouseEvent&>(*event));
+        event->accept();
+        return true;
+    }
+    QMessageBox& m_box;
+    NextEntry& m_next;
 };
 
 // Keeps a box open under fingers that mean another window: a bare letter presses a button, as Enter does.
@@ -183,7 +205,11 @@ int ShowBox(const std::string& text, UINT type, const std::string& caption, Caus
     for (size_t i = 0; i < buttons.size(); ++i)
         if (buttons[i].answer == IDCANCEL) box.setEscapeButton(made[i]);
     KeepShortLinesWhole(box);
-    if (next) box.setModal(false); // else the toolkit drops the letters that still come to the window below
+    std::optional<ClickBelow> clickBelow;
+    if (next) {
+        box.setModal(false); // else the toolkit drops the letters and clicks that come to the window below
+        clickBelow.emplace(box, *next);
+    }
     TypedOn typedOn(cause, box, next);
     if (cause != Cause::Command || buttons.size() > 1) { // what its user has caused, and has one answer, may go
         box.installEventFilter(&typedOn);

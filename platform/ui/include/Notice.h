@@ -8,6 +8,7 @@ struct TypedEntry {
 };
 
 void ShowNotice(const std::string& text, const std::string& caption = "");
-TypedEntry ShowUnknownEntry(const std::string& text); // answers the next one, as far as he has typed it there
-void TypeOn(const TypedEntry& entry);                 // into the window that has the keys behind the message
-void ShowRefusal(const std::string& text);            // of what he has just entered: a lone Enter closes it sooner
+// Answers the next one, as far as he has typed it there. A click on a window below closes the message, and counts there.
+TypedEntry ShowUnknownEntry(const std::string& text);
+void TypeOn(const TypedEntry& entry);      // into the window that has the keys behind the message
+void ShowRefusal(const std::string& text); // of what he has just entered: a lone Enter closes it sooner

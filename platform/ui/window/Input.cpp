@@ -129,20 +129,6 @@ bool OvertakesPress(const QObject& object, const QEvent& event) {
     return true;
 }
 
-// Whatever has opened the menu is only to close it.
-void PressAgain(const QMouseEvent& event, const QWidget* opener, const QWidget* menusWindow) {
-    const QWidget* below = QApplication::widgetAt(event.globalPos());
-    const WindowPeer* peer = WindowPeer::Of(below);
-    if (!peer || peer->IsBlocked() || below == opener) return;
-    // The desktop hasn't seen the press. Nor does the toolkit learn which window gets the keys while a menu is open.
-    if (!below->isActiveWindow() || (menusWindow && menusWindow != below->window())) {
-        peer->Wnd().SetActiveWindow();
-        s_keysAwaited = below->window(); // also if the toolkit takes it for the active one
-    }
-    s_pressedAgain = below->window()->windowHandle();
-    PostMouse(*s_pressedAgain, event, QEvent::MouseButtonPress);
-}
-
 // It would go before the button's release.
 bool IsMenuOfText(const QMenu& menu) { return menu.testAttribute(Qt::WA_DeleteOnClose); }
 
@@ -886,6 +872,20 @@ void GiveKeys(QWidget& window) {
 }
 
 QWidget* NextWithKeys() { return s_keysAwaited ? s_keysAwaited.data() : WindowWithKeys(); }
+
+// Whatever has opened the menu is only to close it.
+void PressAgain(const QMouseEvent& event, const QWidget* opener, const QWidget* menusWindow) {
+    const QWidget* below = QApplication::widgetAt(event.globalPos());
+    const WindowPeer* peer = WindowPeer::Of(below);
+    if (!peer || peer->IsBlocked() || below == opener) return;
+    // The desktop hasn't seen the press. Nor does the toolkit learn which window gets the keys while a menu is open.
+    if (!below->isActiveWindow() || (menusWindow && menusWindow != below->window())) {
+        peer->Wnd().SetActiveWindow();
+        s_keysAwaited = below->window(); // also if the toolkit takes it for the active one
+    }
+    s_pressedAgain = below->window()->windowHandle();
+    PostMouse(*s_pressedAgain, event, QEvent::MouseButtonPress);
+}
 
 void NoteOpened(QWidget& dialog) { s_opened = &dialog; }
 
