@@ -343,11 +343,20 @@ bool EQuoteView::TradedAfterCursor(const QuoteRecord& row) const {
            && row.GetSet()->GetDWord(Snap::TradeTime, &time) && ETime(time) > m_cursorTime;
 }
 
-// In the first quote column that a sum leaves empty: how many positions it lacks, since their rows may be far out of sight.
+// The first that is preferred. A sheet of positions may have none of these: then the first that the row leaves empty, at last the free one
+// behind all others.
+int EQuoteView::NoticeColumn(const QuoteRecord& row, const std::function<bool(FieldId)>& isPreferred) const {
+    const std::vector<FieldId> fields = m_strip.Fields();
+    auto found = std::ranges::find_if(fields, isPreferred);
+    if (found == fields.end())
+        found = std::ranges::find_if(fields, [&](FieldId field) { return !IsCommentField(field) && ExportText(row, field, {}).empty(); });
+    return int(found - fields.begin());
+}
+
+// How many positions a sum lacks, since their rows may be far out of sight.
 std::string EQuoteView::SumNotice(const QuoteRecord& sum, int column) const {
-    int first = 0;
-    while (first <= column && (m_strip.FieldAt(first) < 0 || !ExportText(sum, m_strip.FieldAt(first), {}).empty())) ++first;
-    const int lacking = first == column ? m_rows.CountUnknownPositions(sum) : 0;
+    const auto isEmptyQuote = [&](FieldId field) { return field >= 0 && ExportText(sum, field, {}).empty(); };
+    const int lacking = NoticeColumn(sum, isEmptyQuote) == column ? m_rows.CountUnknownPositions(sum) : 0;
     return lacking ? Format("%d not found", lacking) : "";
 }
 
@@ -361,9 +370,10 @@ std::string EQuoteView::Notice(const QuoteRecord& row, int column) const {
         return (field >= 0 && field != Snap::Symbol && !(expired && field == Snap::Title))
                || (expired && (field == Field::Value || field == Field::ProfitToday));
     };
-    int first = 0;
-    while (first <= column && !followsQuote(m_strip.FieldAt(first))) ++first;
-    return first != column ? "" : expired ? kExpiredNotice : status == kLookingUp ? kWaitingNotice : kUnknownNotice;
+    return NoticeColumn(row, followsQuote) != column ? ""
+           : expired                                 ? kExpiredNotice
+           : status == kLookingUp                    ? kWaitingNotice
+                                                     : kUnknownNotice;
 }
 
 std::string EQuoteView::TitleHint(int column) const { return FieldHint(m_strip.FieldAt(column)); }
@@ -384,7 +394,7 @@ GridCell EQuoteView::Cell(int line, int column) const {
     GridCell cell{.colors = {colors.text, colors.empty}};
     if (line == 1 && !m_rows.Count() && !m_hotList.IsOn())
         return {.text = kFirstSteps, .colors = NotReady(cell.colors), .align = CellAlign::Left, .spansLine = true};
-    if (!row || field == Field::None) return cell;
+    if (!row || (field == Field::None && Notice(*row, column).empty())) return cell;
 
     const FieldStyle style{.leadingZeros = m_switches.leadingZeros, .decimals = m_switches.decimals, .titleRight = m_switches.titlesRight};
     FieldText shown = ScreenText(*row, field, style, line);

@@ -73,6 +73,7 @@ private:
     RowColors LineColors(int line, const QuoteRecord* row) const;
     CellColors PlainColors(const QuoteRecord& row, FieldId field, CellColors ofLine) const;
     bool TradedAfterCursor(const QuoteRecord& row) const;
+    int NoticeColumn(const QuoteRecord& row, const std::function<bool(FieldId)>& isPreferred) const;
     std::string Notice(const QuoteRecord& row, int column) const;
     std::string SumNotice(const QuoteRecord& sum, int column) const;
     void BeginCells() override;

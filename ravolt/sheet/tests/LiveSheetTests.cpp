@@ -116,6 +116,11 @@ TEST_F(LiveSheet, ARowSaysThatItWaitsUntilItsSymbolIsKnownOrUnknown) {
     EXPECT_GT(ParseDouble(opens()[0]), 0);
     EXPECT_EQ(opens()[1], EQuoteView::kUnknownNotice);
     EXPECT_EQ(opens()[2], "1 not found") << "a position that the sums lack";
+
+    ShowFields(*sheet, {Snap::Symbol, Field::Comment, Field::Shares, Field::Profit});
+    EXPECT_EQ(Shown(*sheet, 1, Field::Profit), EQuoteView::kUnknownNotice) << "a sheet of positions says it, too";
+    EXPECT_EQ(sheet->Cell(2, 4).text, "1 not found") << "behind the last column, since the sums fill all others";
+    EXPECT_EQ(sheet->Cell(0, 4).text + sheet->Cell(1, 4).text + sheet->Cell(2, 5).text, "");
 }
 
 TEST_F(LiveSheet, AFormulaKeepsItsTextThoughItHasNoQuote) {
