@@ -36,6 +36,12 @@ template <class T> const ValueRange<T>* FindRange(const ValueRanges<T>& ranges, 
     return nullptr;
 }
 
+// Losses are also typed as they grow, from -1000 to -100000.
+template <class T> void PutEndsInOrder(ValueRanges<T>& ranges) {
+    for (ValueRange<T>& range : ranges)
+        if (range.high < range.low) std::swap(range.low, range.high);
+}
+
 // `noun` names the value in the check boxes: "Range 1: Size >=".
 template <class Record, class T> DlgRows ValueRangeRows(const char* heading, const char* noun, ValueRanges<T> Record::*ranges,
                                                         std::optional<std::pair<double, double>> limits = {}) {

@@ -295,8 +295,10 @@ void EQuoteView::OnColumnFormat() {
     CDlgQsColFormat dialog(this);
     if (const auto old = m_switches.formats.find(field); old != m_switches.formats.end()) dialog.SetFormat(old->second);
     if (dialog.DoModal() != IDOK) return;
-    if (dialog.GetFormat().IsOn())
-        m_switches.formats[field] = dialog.GetFormat();
+    CQsColFormat format = dialog.GetFormat();
+    PutEndsInOrder(format.ranges);
+    if (format.IsOn())
+        m_switches.formats[field] = format;
     else
         m_switches.formats.erase(field);
     LookEdited();

@@ -108,6 +108,7 @@ void EBASView::OnColors() {
     TableColors colors = m_tableColors;
     if ((IsTape() ? CDlgTSColor(colors, this).DoModal() : CDlgBarColor(colors, this).DoModal()) != IDOK) return;
     if (!IsTape() && m_tableColors.empty == m_tableColors.back) colors.empty = colors.back; // that dialog does not offer it
+    PutEndsInOrder(colors.sizes);
     m_tableColors = colors;
     SetColors(colors);
     Frame().MarkWorkspaceDirty();

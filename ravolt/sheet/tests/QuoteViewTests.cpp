@@ -641,7 +641,7 @@ TEST_F(Sheet, DialogsHandTheirValuesBack) {
     answer(ID_EDIT_TITLE, 239, [](CDialog& dialog) { drive::Set(dialog, 1152, "Mine"); });
     ClickTitle(*sheet, Snap::Symbol);
     answer(ID_SORT_ORDER, 174, [](CDialog& dialog) { drive::Select(dialog, 1029, "Symbol"); });
-    answer(ID_HEADER_FORMAT, 682, [](CDialog& dialog) { drive::Click(dialog, 2206), drive::Set(dialog, 2207, "-2.5"); });
+    answer(ID_HEADER_FORMAT, 682, [](CDialog& dialog) { drive::Click(dialog, 2206), drive::Set(dialog, 2209, "-2.5"); });
     const SheetState state = sheet->GetState();
     GridColors colors = GridColors::Factory();
     colors.alternateEvery = 2;
@@ -650,5 +650,5 @@ TEST_F(Sheet, DialogsHandTheirValuesBack) {
     EXPECT_TRUE(sheet->Rows().At(1)->m_colors == RowColors());
     EXPECT_EQ(state.title, "Mine");
     EXPECT_THAT(Labels(*sheet), ElementsAre("A", "B"));
-    EXPECT_TRUE(state.layout.switches.formats.at(Snap::Symbol).ranges[1] == (ValueRange<double>{1, -2.5, 0}));
+    EXPECT_TRUE(state.layout.switches.formats.at(Snap::Symbol).ranges[1] == (ValueRange<double>{1, -2.5, 0})) << "in their order";
 }
