@@ -344,11 +344,17 @@ std::optional<std::vector<std::string>> SplitListLines(std::string_view text) {
     return lines;
 }
 
+// Over several lines, all but the last of which end with a comma. Those of a table end all alike.
+static bool IsWrapped(std::span<const std::string> lines) {
+    const auto goesOn = [](const std::string& line) { return Trim(line).ends_with(','); };
+    return lines.size() > 1 && !goesOn(lines.back()) && std::ranges::all_of(lines.first(lines.size() - 1), goesOn);
+}
+
 // A row's symbol is followed by its comments. An own list names the symbol's exchange, and most comments have small letters.
 std::vector<std::string> PartSymbols(std::vector<std::string> lines) {
     std::vector<std::string> filled;
     std::ranges::copy_if(lines, std::back_inserter(filled), [](const std::string& line) { return !Trim(line).empty(); });
-    if (filled.size() != 1) return lines;
+    if (filled.size() != 1 && !IsWrapped(filled)) return lines;
     const PastedSymbols pasted = ReadPastedSymbols(filled);
     if (pasted.lines.empty() || !pasted.leftOut.empty()) return lines;
     const auto hasExchange = [](const std::string& text) { return text.find(':') != text.npos; };
@@ -356,7 +362,10 @@ std::vector<std::string> PartSymbols(std::vector<std::string> lines) {
     const auto mayBeComment = [&](const std::string& text) {
         return !hasExchange(text) && (hasExchange(first) || (first == Upper(first) && text != Upper(text)));
     };
-    return std::ranges::all_of(std::span(pasted.lines).subspan(1), mayBeComment) ? lines : pasted.lines;
+    const auto comments = std::ranges::count_if(std::span(pasted.lines).subspan(1), mayBeComment);
+    const bool hasComments =
+        filled.size() > 1 ? comments > 0 : comments + 1 == std::ssize(pasted.lines); // the next lines begin with symbols
+    return hasComments ? lines : pasted.lines;
 }
 
 // The first "," or "|" outside round brackets, inside which a spread may have commas of its own. Spreadsheets write tabs, and in many

@@ -619,6 +619,8 @@ TEST_F(Sheet, OneLineOfSymbolsIsAListToo) {
         {"NYSE:F,SOLD\r\n", {"F"}}, // these are comments
         {"F,sold,again\r\n", {"F"}},
         {"F,SOLD\r\nGM,HELD\r\n", {"F", "GM"}},
+        {"F,sold,\r\nGM,held\r\n", {"F", "GM"}},
+        {"F, XYZ, IBM,\r\nGM, KO,\r\nNAV\r\n", {"F", "XYZ", "IBM", "GM", "KO", "NAV"}}, // one line that was wrapped
     };
     for (const auto& [text, symbols] : kFiles) {
         sheet->ImportSymbolFile(Write("plain.sym", text), SymbolList::Symbols);
