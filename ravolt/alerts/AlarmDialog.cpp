@@ -30,6 +30,7 @@
 namespace {
 
 constexpr UINT kDialog = 596, kDayTimer = 1, kDayTimerMs = 1000, kQuoteTimer = 2, kQuoteTimerMs = 20;
+constexpr int kCardWidth = 360;
 
 std::optional<CPoint> s_answeredAt; // if it was by the mouse
 uint64_t s_answerTime = 0;
@@ -150,9 +151,11 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
     if (m_mode == kTriggered) rows = {
         Group("Trigger", kTriggerGroup),
             Label(kHeadline, Headline()),
+            Label(kLongComment, LongComment()).Size(kCardWidth),
             Text(kTriggerField, "Field:", &V::triggerField).ReadOnly(),
             Text(kTriggerValue, "Value:", &V::triggerValue).ReadOnly(),
             Text(kTriggerTime, "Time:", &V::triggerTime).ReadOnly()};
+    std::erase_if(rows, [](const DlgRow& row) { return row.id == kLongComment && row.text.empty(); });
     DlgRow symbol = Text(kSymbol, "Symbol:", &V::symbol).Size(304).Style(ES_DROPREPLACES);
     symbol.readOnly = m_mode != kNew;
     rows.insert(rows.end(), {
@@ -188,6 +191,17 @@ std::string CDlgAlarmManual::Headline() const {
     const bool needsTitle = SplitSince::IsOption(m_symbol) && !m_title.empty() && !m_alarm.m_isOver;
     return Format("%s %s%s, %s, %s", needsTitle ? m_title : GetSymbolWithoutPrefix(m_symbol), field, m_alarm.TriggerValueText(m_symbol),
                   m_alarm.WasTrial() ? "only a trial" : reason, m_alarm.TriggerTimeText());
+}
+
+// It may tell what to do now, and its box shows only the beginning of more than a few words.
+std::string CDlgAlarmManual::LongComment() const {
+    constexpr int kBoxWidth = 280;
+    constexpr size_t kMost = 1000; // the buttons stay on the screen
+    const std::string& comment = m_values.comment;
+    CClientDC dc(Frame().GetFrameWindow());
+    const CSelect font(dc, StockFont());
+    if (dc.GetTextExtent(comment).cx <= kBoxWidth) return "";
+    return comment.size() <= kMost ? comment : std::string(WholeLetters(comment, kMost)) + "...";
 }
 
 int CDlgAlarmManual::HeadlineWidth() {

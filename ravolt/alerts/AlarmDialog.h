@@ -19,7 +19,7 @@ public:
     // clang-format off
     enum Control : UINT {
         kComplaint = 1770, kSymbol = 1058, kField = 1066, kDirection = 1893, kTarget = 1061, kComment = 1780,
-        kTriggerGroup = 1776, kHeadline = 1777, kTriggerField = 1065, kTriggerValue = 1062, kTriggerTime = 1064,
+        kTriggerGroup = 1776, kHeadline = 1777, kLongComment = 1778, kTriggerField = 1065, kTriggerValue = 1062, kTriggerTime = 1064,
         kWorkspaceGroup = 1775, kWorkspace = 1774, kGoThere = 1773,
         kSoundGroup = 1810, kShowDialog = 1075, kPlaySound = 1060, kSoundFile = 1155, kRecord = 1158, kTest = 1156, kBrowse = 1154,
         kEmailGroup = 1811, kSendEmail = 1680, kEmailMemo = 1335,
@@ -75,7 +75,8 @@ private:
     void LeaveList();
     void LeaveText();
     std::string Headline() const;
-    void FollowDay(); // yesterday's time gets its date
+    std::string LongComment() const; // empty if its box shows all of it
+    void FollowDay();                // yesterday's time gets its date
     void EnableSoundFile(bool enable);
     void Propose();
     bool DropProposal(bool isOtherField); // true if it was for another symbol or field

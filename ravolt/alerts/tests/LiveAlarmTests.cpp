@@ -255,9 +255,11 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
     CAlarm alarm = Unseen(AlarmAt(kAtOrAbove, "1"));
     Prefs().m_nMailPort = server.Port();
     alarm.SetDelivery(ALARM_EVENT_DIALOG, true);
+    alarm.m_strComment = "Sell two thirds of this at once, the fund needs the money before noon; ask Tom in Boston first";
     AlarmId id = 0;
     InDialog([&] { id = Manager().AddAlarm("BUSY", alarm); },
              [&](CDialog& dialog) {
+                 EXPECT_EQ(drive::Get(dialog, D::kLongComment), alarm.m_strComment);
                  EXPECT_EQ(dialog.GetWindowText(), "Triggered Alert on BUSY");
                  EXPECT_EQ(drive::Get(dialog, D::kTriggerValue), Manager().Find(id)->TriggerValueText(""));
                  EXPECT_THAT(drive::Get(dialog, D::kHeadline), HasSubstr(", at or above 1.00, "));
