@@ -123,6 +123,7 @@ TEST_F(QueryDialogs, OnlyLeavesOfTheCategoryTreeCanBeChosen) {
     EXPECT_FALSE(tree.SelectByData("none"));
     tree.ShowDropDown();
     PressKey(tree, VK_UP);
+    EXPECT_EQ(tree.GetWindowText(), "Economy") << "and not the heading above it, which is marked now";
     PressKey(tree, VK_RETURN); // on "Markets"
     EXPECT_FALSE(tree.GetDroppedState());
     EXPECT_EQ(tree.GetWindowText(), "Economy");

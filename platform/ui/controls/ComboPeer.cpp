@@ -270,7 +270,9 @@ void ComboPeer::Enabled(bool enabled) {
     if (m_edit) m_edit->EnableWindow(enabled);
 }
 
-int ComboPeer::Current() const {
+int ComboPeer::Current() const { return m_items->IsHeading(Marked()) ? m_current : Marked(); }
+
+int ComboPeer::Marked() const {
     if (!m_open && !IsSimple()) return m_current;
     auto* list = m_list ? PeerOf<ListPeer>(*m_list) : nullptr;
     return list ? list->Current() : m_current;
@@ -379,17 +381,17 @@ bool ComboPeer::TakeKey(UINT key) {
     const bool alt = IsKeyPressed(VK_MENU);
     if (alt ? key == VK_DOWN || key == VK_UP : key == VK_F1 + 3) { // Alt+F4 ends the program
         if (m_open)
-            Close(Current());
+            Close(Marked());
         else
             Open();
         return true;
     }
     if (m_open && (key == VK_RETURN || key == VK_ESCAPE)) {
-        Close(key == VK_RETURN ? Current() : -1);
+        Close(key == VK_RETURN ? Marked() : -1);
         return true;
     }
     if (!m_open && !IsSimple()) FindCurrent();
-    const int count = m_items->Count(), now = Current();
+    const int count = m_items->Count(), now = Marked();
     int next = now;
     switch (key) {
     case VK_UP: next = std::max(now - 1, 0); break;
@@ -424,7 +426,7 @@ bool ComboPeer::TypeToFind(UINT character) {
     m_typedAt.start();
     const bool again = m_typed.size() == 1 && CompareNoCase(m_typed, LetterOf(character)) == 0;
     if (!again) m_typed += LetterOf(character);
-    const int now = Current(), after = m_typed.size() == 1 ? now : now - 1;
+    const int now = Marked(), after = m_typed.size() == 1 ? now : now - 1;
     const int whole = m_typed.size() == 1 ? -1 : m_items->Find(after, m_typed, true);
     const int found = whole >= 0 ? whole : m_items->Find(after, m_typed, false);
     if (found < 0 || found == now || (!m_open && m_items->IsHeading(found))) return true;
@@ -450,7 +452,7 @@ LRESULT ComboPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_KILLFOCUS:
         ControlPeer::Default(message, wParam, lParam);
         if (Of(self) != this) return 0;
-        if (message == WM_KILLFOCUS) Close(IsKeyPressed(VK_TAB) ? Current() : -1); // Tab takes what is marked there
+        if (message == WM_KILLFOCUS) Close(IsKeyPressed(VK_TAB) ? Marked() : -1); // Tab takes what is marked there
         if (Of(self) == this) Notify(message == WM_SETFOCUS ? CBN_SETFOCUS : CBN_KILLFOCUS);
         return 0;
     case WM_COMMAND: { // from the field

@@ -31,7 +31,7 @@ public:
 
     ItemModel& Items() const override { return *m_items; }
     const std::shared_ptr<ItemModel>& SharedItems() const { return m_items; }
-    int Current() const override; // while the list is open: what is marked there
+    int Current() const override; // while the list is open: what is marked there, or what was chosen when that is a heading
     void Select(int index) override;
     void Removed(int index);
     CEdit* Edit() const { return m_edit.get(); }
@@ -52,6 +52,7 @@ public:
 
 private:
     class OutsideWatch;
+    int Marked() const;
     void ShowCurrent(); // the text of the chosen entry
     void FindCurrent(); // the text may have been typed or set since the last choice
     void Choose(int index);
