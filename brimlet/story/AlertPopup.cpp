@@ -5,6 +5,7 @@
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Xml.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/StoredLook.h"
 #include "platform/ui/include/WinApp.h"
@@ -63,6 +64,7 @@ void CAlertPopup::OnWindowPosChanged(WINDOWPOS& pos) {
 
 // Each list brings its headlines newest first. After an outage they all bring some, of the same hours.
 void CAlertPopup::AddAlerts(CView& list, NewsCursor& headlines) {
+    std::vector<SeenEntry> seen = InSight();
     size_t added = 0;
     for (headlines.MoveFirst(); !headlines.IsAfterLast() && added < kMostEntries; headlines.MoveNext()) {
         AlertEntry entry{&list};
@@ -78,12 +80,22 @@ void CAlertPopup::AddAlerts(CView& list, NewsCursor& headlines) {
         return std::pair(entry.headline.Number(HeadlineField::Time), entry.headline.Number(HeadlineField::Id));
     });
     m_entries.resize(std::min(m_entries.size(), kMostEntries));
+    if (!seen.empty()) m_seen.Keep(std::move(seen));
     Render();
-    IsMouseResting();
+    FollowMouse();
     SetTimer(kHideTimer, ShownFor(), [this] { OnHideTimer(); });
 }
 
+std::vector<CAlertPopup::SeenEntry> CAlertPopup::InSight() const {
+    std::vector<SeenEntry> seen;
+    for (const WebLink& link : m_page.GetLinks())
+        if (const auto number = NumberOfLink(link.address); number && *number < m_entries.size())
+            seen.push_back({link.bottom, m_entries[*number]});
+    return seen;
+}
+
 void CAlertPopup::RemoveView(const CView& list) {
+    m_seen.Forget(); // it may hold some of this list
     if (std::erase_if(m_entries, [&](const AlertEntry& entry) { return entry.list == &list; })) Render();
 }
 
@@ -107,18 +119,20 @@ void CAlertPopup::Render() {
     if (!IsWindowVisible()) ShowWindow(SW_SHOWNA);
 }
 
-// As long as the pop-up is shown for, so nobody is there.
-bool CAlertPopup::IsMouseResting() {
+void CAlertPopup::FollowMouse() {
     if (const CPoint now = GetCursorPos(); now != m_mouse) {
         m_mouse = now;
         m_mouseCame = TickCount64();
     }
-    return TickCount64() - m_mouseCame >= ShownFor();
 }
+
+// As long as the pop-up is shown for, so nobody is there.
+bool CAlertPopup::IsMouseResting() const { return TickCount64() - m_mouseCame >= ShownFor(); }
 
 // With a hand on the mouse and the pointer there, he is reading or about to click.
 void CAlertPopup::OnHideTimer() {
     constexpr UINT kLookAgainMs = 500;
+    FollowMouse();
     if (!IsMouseResting() && GetWindowRect().PtInRect(m_mouse))
         SetTimer(kHideTimer, kLookAgainMs, [this] { OnHideTimer(); });
     else
@@ -131,10 +145,20 @@ void CAlertPopup::Hide() {
     ShowWindow(SW_HIDE);
 }
 
+// A new headline pushes the others down. A hand that was on its way to one, or rested on it, means that one.
+const CAlertPopup::AlertEntry* CAlertPopup::MeantByClick(size_t link) const {
+    const std::vector<SeenEntry>* seen = m_seen.MeantByClick();
+    if (!seen) return link < m_entries.size() ? &m_entries[link] : nullptr;
+    CPoint pressed = PressPlace();
+    m_page.ScreenToClient(pressed);
+    const auto meant = std::ranges::find_if(*seen, [&](const SeenEntry& each) { return pressed.y < each.bottom; });
+    return meant == seen->end() ? nullptr : &meant->entry;
+}
+
 bool CAlertPopup::OnBeforeNavigate(const std::string& address, bool clicked) {
     const std::optional<size_t> link = NumberOfLink(address);
-    if (!clicked || !link || *link >= m_entries.size()) return false;
-    const AlertEntry& entry = m_entries[*link];
-    static_cast<CHeaderDoc*>(entry.list->GetDocument())->ShowHeadlineInView(*entry.list, entry.headline.Number(HeadlineField::Id));
+    const AlertEntry* entry = clicked && link ? MeantByClick(*link) : nullptr;
+    if (entry)
+        static_cast<CHeaderDoc*>(entry->list->GetDocument())->ShowHeadlineInView(*entry->list, entry->headline.Number(HeadlineField::Id));
     return false;
 }

@@ -5,6 +5,7 @@
 #include "brimlet/story/OwnPages.h"
 #include "outside/mardrel/mardrel.h"
 #include "platform/ui/include/PassiveWnd.h"
+#include "platform/ui/include/RowsBeforeMove.h"
 
 #include <vector>
 
@@ -27,19 +28,27 @@ private:
         CView* list;
         HeadlineRecord headline;
     };
+    struct SeenEntry {
+        int bottom; // in the page
+        AlertEntry entry;
+    };
 
     void OnSize(UINT kind, int cx, int cy) override;
     void OnWindowPosChanged(WINDOWPOS& pos) override;
     void OnClose() override { Hide(); }
     bool OnBeforeNavigate(const std::string& address, bool clicked) override;
     CRect PagePlace() const;
+    std::vector<SeenEntry> InSight() const;
+    const AlertEntry* MeantByClick(size_t link) const; // null: nothing stood there
     void Render();
-    bool IsMouseResting();
+    void FollowMouse();
+    bool IsMouseResting() const;
     void OnHideTimer();
     void Hide();
 
     CWebView m_page{PlainPageOptions(), this};
     std::vector<AlertEntry> m_entries;
+    RowsBeforeMove<SeenEntry> m_seen;
     CPoint m_mouse;
     uint64_t m_mouseCame = 0; // there
 };

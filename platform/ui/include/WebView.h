@@ -39,6 +39,11 @@ struct WebOptions {
     std::string folder; // plain HTML only: the files in it may be shown, by their path or by a link
 };
 
+struct WebLink {
+    std::string address;
+    int bottom = 0; // of its paragraph, in the window
+};
+
 enum class WebCommand { Print, PrintPreview, SaveAs, Find, SelectAll };
 enum class WebState { Empty = 0, Loading = 1, Complete = 4 };
 
@@ -63,9 +68,10 @@ public:
 
     std::string GetLocationURL() const;
     std::string GetTitle() const;
-    WebState GetReadyState() const; // a failed load is complete too
-    std::string GetFailure() const; // what the window says in place of a page; empty while it shows one
-    int GetContentHeight() const;   // plain HTML only: what the page needs at the present width
+    WebState GetReadyState() const;        // a failed load is complete too
+    std::string GetFailure() const;        // what the window says in place of a page; empty while it shows one
+    int GetContentHeight() const;          // plain HTML only: what the page needs at the present width
+    std::vector<WebLink> GetLinks() const; // plain HTML only: as they stand now, from top to bottom
 
     WebRecorder* Recorder() const; // null unless RAVOLT_WEB=record
 

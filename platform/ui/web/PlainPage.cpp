@@ -4,10 +4,12 @@
 #include "platform/core/include/Paths.h"
 #include "platform/qt.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QEvent>
 #include <QFileInfo>
 #include <QPrinter>
 #include <QScrollBar>
+#include <QTextBlock>
 #include <QTextBrowser>
 #include <QTextCodec>
 
@@ -179,4 +181,15 @@ bool PlainPage::Print(QPrinter& printer) {
 int PlainPage::ContentHeight() const {
     m_browser->document()->setTextWidth(m_browser->parentWidget()->width());
     return int(std::ceil(m_browser->document()->size().height()));
+}
+
+std::vector<WebLink> PlainPage::Links() const {
+    std::vector<WebLink> links;
+    const QTextDocument& document = *m_browser->document();
+    const int scrolled = m_browser->verticalScrollBar()->value();
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
+        for (auto part = block.begin(); !part.atEnd(); ++part)
+            if (const QString address = part.fragment().charFormat().anchorHref(); !address.isEmpty())
+                links.push_back({FromQt(address), int(document.documentLayout()->blockBoundingRect(block).bottom()) - scrolled});
+    return links;
 }

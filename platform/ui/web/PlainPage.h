@@ -15,6 +15,7 @@ public:
     void Find(const WebSearch& search, std::function<void(bool)> done) override;
     bool Print(QPrinter& printer) override;
     int ContentHeight() const override;
+    std::vector<WebLink> Links() const override;
 
 private:
     class Browser;

@@ -48,6 +48,7 @@ public:
     virtual void ReadHtml(std::function<void(const QString&)>) {}
     [[nodiscard]] virtual bool Print(QPrinter&) { return false; }
     virtual int ContentHeight() const { return 0; }
+    virtual std::vector<WebLink> Links() const { return {}; }
 };
 
 // Nobody can listen on port 0, and a page that the engine seeks there leaves its view useless.

@@ -56,6 +56,7 @@ std::string CWebView::GetTitle() const { return WebOf(*this) ? WebOf(*this)->Tit
 WebState CWebView::GetReadyState() const { return WebOf(*this) ? WebOf(*this)->State() : WebState::Empty; }
 std::string CWebView::GetFailure() const { return WebOf(*this) ? WebOf(*this)->Failure() : ""; }
 int CWebView::GetContentHeight() const { return WebOf(*this) ? WebOf(*this)->Page().ContentHeight() : 0; }
+std::vector<WebLink> CWebView::GetLinks() const { return WebOf(*this) ? WebOf(*this)->Page().Links() : std::vector<WebLink>(); }
 WebRecorder* CWebView::Recorder() const { return WebOf(*this) ? dynamic_cast<WebRecorder*>(&WebOf(*this)->Page()) : nullptr; }
 
 DlgRow WebPageRow(UINT id, WebOptions options, WebListener* listener) {

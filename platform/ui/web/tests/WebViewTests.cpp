@@ -262,6 +262,19 @@ TEST_F(WebTest, PlainHtmlShowsOnlyTheFilesOfItsFolder) {
     EXPECT_NE(view->GetFailure(), "");
 }
 
+TEST_F(WebTest, PlainHtmlTellsWhereItsLinksStand) {
+    Open({.maker = WebMaker::Plain});
+    view->SetHtml(
+        "<table><tr><td>10:30</td><td><a href='link:0'>first</a></td></tr><tr><td>10:29</td><td><a href='link:1'>second</a></td></tr>"
+        "</table><p>none</p>");
+    const std::vector<WebLink> links = view->GetLinks();
+    ASSERT_EQ(links.size(), 2u);
+    EXPECT_EQ(links[1].address, "link:1");
+    EXPECT_GT(links[0].bottom, 0);
+    EXPECT_GT(links[1].bottom, links[0].bottom);
+    EXPECT_LT(links[1].bottom, view->GetContentHeight());
+}
+
 TEST_F(WebTest, AViewMayGoWhileItLoadsOrTells) {
     server.Put("/", Titled("One"));
     for (const WebMaker maker : {WebMaker::Engine, WebMaker::Plain}) {
