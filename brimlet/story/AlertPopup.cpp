@@ -133,7 +133,7 @@ bool CAlertPopup::IsMouseResting() const { return TickCount64() - m_mouseCame >=
 void CAlertPopup::OnHideTimer() {
     constexpr UINT kLookAgainMs = 500;
     FollowMouse();
-    if (!IsMouseResting() && GetWindowRect().PtInRect(m_mouse))
+    if ((!IsMouseResting() || IsKeyPressed(VK_LBUTTON)) && GetWindowRect().PtInRect(m_mouse))
         SetTimer(kHideTimer, kLookAgainMs, [this] { OnHideTimer(); });
     else
         Hide();

@@ -23,3 +23,18 @@ with Desk(speed=10) as desk:
     desk.press("ctrl+a")
     desk.type("mine\n")
     desk.sees("Ravolt * - 'Mine'")
+
+    # A headline that he presses opens, though a newer one pushes it down before he lets go.
+    desk.process = news
+
+    def wait_for_headline():
+        title = desk.sees("Sample: All Headlines - *").text
+        desk.sees_no(title)
+
+    wait_for_headline()
+    pressed = desk.market.ask("NEWS", "list", "", "", "", "", 1)[0][5]
+    popup = desk.sees("Hollet Alerts")
+    desk.hands("mousemove", popup.left + 180, popup.top + 18, "mousedown", 1)
+    wait_for_headline()
+    desk.hands("mouseup", 1)
+    desk.sees(pressed, kind="WebView")
