@@ -8,14 +8,13 @@
 
 class CListBox;
 
-class CDlgSaveWorkspace : public CFoldingDialog { // ends with IDYES, IDNO or IDCANCEL; the option is taken in every case
+class CDlgSaveWorkspace : public CFoldingDialog { // ends with IDYES, IDNO or IDCANCEL, which leaves the option as it was
 public:
     CDlgSaveWorkspace(const std::string& question, int option, CWnd* parent = nullptr);
     int32_t m_option;
 
 protected:
     BOOL OnInitDialog() override;
-    void OnCancel() override { Answer(IDCANCEL); }
     UINT FirstButton() const override { return IDYES; }
 
 private:

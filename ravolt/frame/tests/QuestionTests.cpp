@@ -22,6 +22,21 @@ TEST(Questions, EndWithWhatWasClicked) {
     EXPECT_EQ(Answer(logoff, IDOK), IDOK);
 }
 
+TEST(Questions, CancelAlsoTakesBackThatNobodyShallAskAgain) {
+    constexpr UINT kSaveChoice = 1851;
+    constexpr int kAsk = 0, kNeverSave = 1;
+    for (const auto& [button, option] : {std::pair(UINT(IDCANCEL), kAsk), {UINT(IDNO), kNeverSave}}) {
+        CDlgSaveWorkspace save("Save changes to Morning?", kAsk);
+        drive::OnNextDialog(save.Number(), [&, button = button](CDialog& open) {
+            drive::OnNextMessageBox(IDOK);
+            EXPECT_TRUE(drive::Select(open, kSaveChoice, "Never remind me to save workspace changes"));
+            EXPECT_TRUE(drive::Click(open, button));
+        });
+        EXPECT_EQ(save.DoModal(), int(button));
+        EXPECT_EQ(save.m_option, option);
+    }
+}
+
 TEST(Questions, TakeAKeyAloneAsTheirAnswerAndNoneFromAWord) {
     const auto rest = [](int ms) { PumpFor(ms, [] { return false; }); };
     CDlgSaveWorkspace save("Save changes to Morning?", 0);
