@@ -2,6 +2,7 @@
 
 #include "brimlet/base/NewsProgram.h"
 #include "brimlet/base/commands.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/CommonDialogs.h"
 
 constexpr UINT kPreviewTimer = 289, kPreviewDelayMs = 100, kRefreshTimer = 290;
@@ -124,9 +125,9 @@ void CHeaderView::RefreshSoon() {
 }
 
 void CHeaderView::OnRefreshTimer() {
-    constexpr UINT kPullMs = 50;
-    if (IsKeyPressed(VK_LBUTTON)) // rows that he is choosing by a pull would be left out
-        SetTimer(kRefreshTimer, kPullMs, [this] { OnRefreshTimer(); });
+    constexpr UINT kLookAgainMs = 50;
+    if (IsKeyPressed(VK_LBUTTON) || IsMenuOpen()) // rows that he chooses by a pull, or for which a menu is open, may be about to leave
+        SetTimer(kRefreshTimer, kLookAgainMs, [this] { OnRefreshTimer(); });
     else
         Refresh(CHeadlineTable::Successor::Unselected);
 }

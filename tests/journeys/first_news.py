@@ -1,4 +1,6 @@
 """The first minutes with the news program: a list, a story, its window, and a headline that he doesn't want."""
+import time
+
 from desk import Desk
 
 LIST = "Sample: XYZ, *"
@@ -19,3 +21,16 @@ with Desk(program="brimlet") as desk:
     desk.press("Delete")
     desk.sees_no(second[:30] + "*", inside=LIST)
     desk.sees(newest[:30] + "*", inside=LIST)
+
+    # Among unread headlines one that is read leaves the list, but not while its menu is open.
+    desk.menu("View", "Display", "Unread")
+    desk.sees("Sample: XYZ*, only unread*")
+    third = desk.market.ask("NEWS", "list", "XYZ", "", "", "", 3)[2][5]
+    desk.click(third[:30] + "*", inside=LIST, button=3)
+    desk.sees("Toggle Flagged", kind="item")
+    time.sleep(3)  # it counts as read by now
+    desk.menu("Toggle Flagged")
+    desk.sees_no(third, kind="cell", inside=LIST)
+    desk.menu("View", "Display", "Unread")
+    desk.menu("View", "Display", "Flagged")
+    desk.sees(third, kind="cell", inside=LIST)
