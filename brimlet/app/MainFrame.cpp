@@ -159,7 +159,9 @@ LRESULT CMainFrame::OnOpenQuery(WPARAM itemName, LPARAM) {
     if (!GlimberApp()->IsUserInControl()) return FALSE;
     const std::string& name = *reinterpret_cast<const std::string*>(itemName);
     CGlimberDocManager& documents = GlimberApp()->Documents();
-    if (!GetSettingInt(SettingId::UpdateCurrentOnGo) || !documents.LoadIntoLast(CGlimberDocTemplate::Kind::HeadlineList, name))
-        documents.OpenDocumentFile(name);
+    if (GetSettingInt(SettingId::UpdateCurrentOnGo) && documents.LoadIntoLast(CGlimberDocTemplate::Kind::HeadlineList, name)) return TRUE;
+    // One that was active already would leave the keys to the bar, where an arrow changes the query.
+    if (const CDocument* document = documents.OpenDocumentFile(name); document && !document->Views().empty())
+        document->Views().front()->SetFocus();
     return TRUE;
 }

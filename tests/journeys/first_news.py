@@ -16,7 +16,8 @@ with Desk(program="brimlet") as desk:
     desk.sees(newest, kind="AfxFrameOrView42")
     desk.press("ctrl+F4")
     desk.sees_no(newest, kind="AfxFrameOrView42")
-    desk.click(second[:30] + "*", inside=LIST)
+    desk.press("alt+s", "Return", "Down")  # asked once more, and the keys are on its rows
+    desk.sees(second, kind="WebView", inside=LIST)
     desk.press("alt+s", "ctrl+a", "Escape")  # all of the box, which he leaves as it is
     desk.press("Delete")
     desk.sees_no(second[:30] + "*", inside=LIST)
