@@ -178,11 +178,15 @@ BOOL EChartView::OnHelpInfo(HELPINFO&) {
     return TRUE;
 }
 
+void EChartView::ReleaseSelection() {
+    m_lines.ReleaseSelected();
+    m_studies.ReleaseSelected();
+}
+
 void EChartView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     CQView::OnActivateView(activate, active, inactive);
     if (!activate) {
-        m_lines.ReleaseSelected();
-        m_studies.ReleaseSelected();
+        ReleaseSelection();
         // Ctrl+Tab may bring another window under the mouse, which shows its own pointer only once it moves.
         if (IsKeyPressed(VK_CONTROL) && WindowFromPoint(GetCursorPos()) == this) SetCursor(LoadStandardCursor(IDC_ARROW));
         return;

@@ -74,6 +74,7 @@ public:
     void FollowPair(const std::string& request) override;
     void SetSymbolLink(SymbolLink link) override;
     bool DeletesUnderMouse(CPoint client) const override { return PaneAt(client) > 0; }
+    void ReleaseSelection() override;
     void OnCaptionButton(CaptionBarControl& button) override;
     void SaveState(StreamData& stream) const override { m_files.SaveState(stream); }
     bool LoadState(StreamData& stream) override { return m_files.LoadState(stream); }

@@ -22,6 +22,7 @@ public:
     std::string GetTitle() const override;
     QuoteRowKind Kind() const { return m_kind; }
     bool IsQuote() const { return m_kind == QuoteRowKind::Quote; }
+    bool IsSum() const { return m_kind == QuoteRowKind::Total || m_kind == QuoteRowKind::Subtotal; }
 
     const Position& GetPosition() const { return m_position; }
     bool MayEditPosition() const { return GetSet() || m_position.IsHeld(); } // also when the contract is over

@@ -83,7 +83,7 @@ void EQuoteView::BeginCellEdit(const std::string& first) {
 
 void EQuoteView::BeginCommentEdit(int column) {
     const QuoteRecord* row = m_rows.At(CursorLine());
-    if (IsEditing() || !row || row->Kind() == QuoteRowKind::Subtotal || row->Kind() == QuoteRowKind::Total) return; // which show none
+    if (IsEditing() || !row || row->IsSum()) return; // which shows none
     if (!IsCommentField(m_strip.FieldAt(column))) return;
     m_editedField = m_strip.FieldAt(column);
     BeginEdit(CursorLine(), column, row->GetComment(m_editedField), true);
@@ -98,7 +98,9 @@ bool EQuoteView::IsCommentClicked() const {
 // What can't be written there leads to the symbol.
 void EQuoteView::EditClickedCell() {
     if (IsCommentClicked()) return BeginCommentEdit(m_strip.Find(m_editedField));
-    const QuoteRecord* row = m_strip.Find(m_editedField) >= 0 && IsPositionField(m_editedField) ? CurrentQuote() : nullptr;
+    const QuoteRecord* row = m_rows.At(CursorLine());
+    if (row && row->IsSum() && IsCommentField(m_editedField)) return Frame().SetNote("A total has no comments."); // it would go itself
+    row = m_strip.Find(m_editedField) >= 0 && IsPositionField(m_editedField) ? CurrentQuote() : nullptr;
     if (row && row->MayEditPosition()) return EditPosition(m_editedField);
     BeginCellEdit();
 }

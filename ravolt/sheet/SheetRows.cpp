@@ -206,7 +206,7 @@ void SheetRows::Release() {
 constexpr int kKnown = 0, kLookingUp = 1; // any other: the service doesn't know it
 
 int SheetRows::CountUnknownPositions(const QuoteRecord& sum) const {
-    const auto isSum = [](const QuoteRecord* row) { return row && !row->IsQuote() && row->Kind() != QuoteRowKind::Divider; };
+    const auto isSum = [](const QuoteRecord* row) { return row && row->IsSum(); };
     const auto isUnknown = [](const QuoteRecord& row) {
         const int status = row.GetSet() ? row.GetSet()->GetSymbolStatus() : kKnown;
         return status != kKnown && status != kLookingUp && row.GetPosition().IsHeld() && !row.HasExpired();

@@ -93,3 +93,21 @@ with Desk() as desk:
     desk.click(desk.find("NYSE:XYZ (*", inside="Alerts*")[-1])  # the first has fired
     desk.press("Delete")
     desk.answer("Delete the 2 alerts on XYZ[?]", "n")
+
+    # The menu of the main window gives that the keys, and Delete still doesn't mean what he has chosen there before.
+    teal = (19, 119, 122)  # a new line
+    desk.click("*IBM,10 --*")
+    chart = desk.sees(kind="EChartView", inside="*IBM,10 --*")
+    right = chart.left + chart.width - 150
+    desk.menu("Draw", "Line")
+    desk.drag((right - 200, chart.top + 100), (right, chart.top + 50))
+    desk.until(lambda: desk.count(teal, chart) > 50, "the line")
+    desk.press("Escape")
+    desk.click((right - 100, chart.top + 75))
+    desk.click("Last >= 904.00*", inside="Alerts*")
+    desk.menu("Alerts", "Back up Alerts Now")
+    desk.gets_keys("Ravolt *")
+    desk.press("Delete")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert*")
+    assert desk.count(teal, chart) > 20, "Delete has taken the line"

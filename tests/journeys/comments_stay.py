@@ -91,3 +91,11 @@ with Desk() as desk:
     desk.until(lambda: comments() == kept, "the comments that were written")
     desk.sees("GOOG", inside="Watch List")
     desk.sees("PEP", inside="Watch List")
+
+    # A total has none, and stays.
+    desk.menu("Quote Sheet", "Insert", "Total")
+    total, comment = desk.sees("Total", inside="Watch List"), desk.sees("dip", inside="Watch List")
+    desk.click((comment.left + 5, total.middle[1]))
+    desk.press("F2")
+    desk.sees("A total has no comments.")
+    desk.sees("Total", inside="Watch List")
