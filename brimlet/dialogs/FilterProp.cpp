@@ -63,6 +63,10 @@ static constexpr struct {
 void ShowQuerySheet(CHeaderDoc* document) {
     CFilterProp page(document);
     ShowPageInSheet(document ? "Edit Query" : "New Query", page, document ? document->Frame() : nullptr);
+    // The sheet gives the keys back to the list that had them, which may lie below the new one.
+    auto* main = dynamic_cast<CFrameWnd*>(AfxGetMainWnd());
+    const CFrameWnd* top = main && !document ? main->GetActiveFrame() : nullptr;
+    if (top && top->GetActiveView()) top->GetActiveView()->SetFocus();
 }
 
 CFilterProp::CFilterProp(CHeaderDoc* document) : CPropertyPage(kNumber, "Query", s_rows, &m_values), m_document(document) {

@@ -35,3 +35,13 @@ with Desk(program="brimlet") as desk:
     desk.menu("View", "Display", "Unread")
     desk.menu("View", "Display", "Flagged")
     desk.sees(third, kind="cell", inside=LIST)
+
+    # A new query's list has the keys, and not the one below.
+    desk.menu("View", "Display", "All")
+    newest = desk.market.ask("NEWS", "list", "IBM", "", "", "", 1)[0][5]
+    desk.menu("File", "New Query...")
+    desk.gets_keys("New Query*")
+    desk.type("IBM\n")
+    desk.sees(newest[:30] + "*", kind="cell", inside="Sample: IBM*")
+    desk.press("Down")
+    desk.sees(newest, kind="WebView", inside="Sample: IBM*")
