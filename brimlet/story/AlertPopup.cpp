@@ -6,6 +6,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Xml.h"
 #include "platform/ui/include/Activity.h"
+#include "platform/ui/include/ClickBehind.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/StoredLook.h"
 #include "platform/ui/include/WinApp.h"
@@ -116,7 +117,9 @@ void CAlertPopup::Render() {
     m_page.SetHtml(Format("<html><head><style>td { font-size:12px }</style></head>"
                           "<body><table width='100%%' cellspacing='0' cellpadding='3'>%s</table></body></html>",
                           rows));
-    if (!IsWindowVisible()) ShowWindow(SW_SHOWNA);
+    if (IsWindowVisible()) return;
+    m_cameUp = TickCount64();
+    ShowWindow(SW_SHOWNA);
 }
 
 void CAlertPopup::FollowMouse() {
@@ -156,7 +159,9 @@ const CAlertPopup::AlertEntry* CAlertPopup::MeantByClick(size_t link) const {
 }
 
 bool CAlertPopup::OnBeforeNavigate(const std::string& address, bool clicked) {
+    constexpr uint64_t kUnseenMs = 500;
     const std::optional<size_t> link = NumberOfLink(address);
+    if (clicked && ClickTime() < m_cameUp + kUnseenMs) return ClickBehind(*this, PressPlace()), false;
     const AlertEntry* entry = clicked && link ? MeantByClick(*link) : nullptr;
     if (entry)
         static_cast<CHeaderDoc*>(entry->list->GetDocument())->ShowHeadlineInView(*entry->list, entry->headline.Number(HeadlineField::Id));

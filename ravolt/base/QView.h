@@ -22,8 +22,8 @@ public:
     virtual bool EndTyping() { return SetFocus(), true; } // in a cell, as Enter does, or in a note; false: the user keeps what is there
     virtual bool KeepTyped() { return true; } // so far, for a save, and the user writes on; false: only what is ended can be kept
     virtual bool DeletesUnderMouse(CPoint /*client*/) const { return false; } // if it had the keys
-    virtual void ReleaseSelection() {} // the user has chosen something elsewhere, which Delete means now
-    virtual void OnCaptionButton(CaptionBarControl& /*button*/) {}            // which has taken its next state
+    virtual void ReleaseSelection() {}                             // the user has chosen something elsewhere, which Delete means now
+    virtual void OnCaptionButton(CaptionBarControl& /*button*/) {} // which has taken its next state
 
     virtual void SaveState(StreamData& /*stream*/) const {}
     [[nodiscard]] virtual bool LoadState(StreamData& /*stream*/) { return true; } // false: it is damaged

@@ -269,8 +269,7 @@ void EQuoteView::RefreshFields(const LiveRow& row, const FieldChangeSet& fields)
 
 void EQuoteView::RefreshSums() {
     for (int line = TopLine(); IsLineVisible(line); ++line)
-        if (const QuoteRecord* row = m_rows.At(line); row && row->IsSum())
-            RefreshLine(line);
+        if (const QuoteRecord* row = m_rows.At(line); row && row->IsSum()) RefreshLine(line);
 }
 
 void EQuoteView::OnSecond() {

@@ -34,7 +34,7 @@ with Desk(speed=10) as desk:
     wait_for_headline()
     pressed = desk.market.ask("NEWS", "list", "", "", "", "", 1)[0][5]
     popup = desk.sees("Hollet Alerts")
-    desk.hands("mousemove", popup.left + 180, popup.top + 18, "mousedown", 1)
+    desk.hands("mousemove", popup.left + 180, popup.top + 18, "sleep", 0.6, "mousedown", 1)  # once it has been seen
     wait_for_headline()
     desk.hands("mouseup", 1)
     desk.sees(pressed, kind="WebView")

@@ -214,6 +214,15 @@ TEST_F(Story, ThePopupListsTheTenNewestAndAClickShowsOne) {
     const ListWindow list(OpenList());
     EXPECT_FALSE(Popup());
 
+    constexpr DWORD kUnseenMs = 500;
+    const uint64_t before = TickCount64();
+    news.SendOne({"unseen"});
+    ASSERT_TRUE(SoonInPopup("unseen"));
+    PageOf(*Popup(), CAlertPopup::kPageId).Click("link:0");
+    const bool isAtOnce = TickCount64() < before + kUnseenMs;
+    EXPECT_TRUE(!isAtOnce || list.Selected().empty()) << "the click was meant for what lies below";
+    Sleep(kUnseenMs);
+
     for (int i = 1; i <= 12; ++i) {
         news.SendOne({Format("<live %d>", i)});
         ASSERT_TRUE(SoonInPopup(Format("&lt;live %d&gt;", i)));
