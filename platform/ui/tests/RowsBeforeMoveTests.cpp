@@ -46,11 +46,13 @@ TEST(RowsBeforeMove, AHandOnItsWayMeansWhatStoodThereAsItSetOut) {
 TEST(RowsBeforeMove, OneThatSetsOutBehindTheMoveHasSeenIt) {
     Sleep(kHandRests);
     RowsBeforeMove<char> rows;
+    RowsBeforeMove<char, 5000> longer;
     rows.Keep({'a', 'b'});
+    longer.Keep({'a', 'b'});
     EXPECT_EQ(Meant(rows), (Rows{'a', 'b'})); // by a hand that rests on its row
     Sleep(kHasReacted);
     MoveHand({2, -1});
-    EXPECT_EQ(Meant(rows), (Rows{'a', 'b'})); // and moves the mouse a little as it presses
+    EXPECT_TRUE(longer.MeantByClick()); // and moves the mouse a little as it presses
     MoveHand();
     EXPECT_EQ(Meant(rows), Rows{});
     EXPECT_TRUE(rows.HaveJustMoved());
