@@ -28,7 +28,8 @@ bool HasTimeUnit(const std::string& text) {
 }
 
 std::string IntervalRefusal(const std::string& text) {
-    if (!IsIntervalText(text))
+    const bool isSlip = text.starts_with("00") && ParseInt(text) == 0; // for 10 or 60; a single 0 means ticks
+    if (isSlip || !IsIntervalText(text))
         return text
                + " is no interval. It is a number of minutes, or the first letter of Daily, Weekly, Monthly, Quarterly, Yearly or Tick.";
     if (ParseInt(text) > kMinutesPerDay) return Format("%s minutes are more than a day. An interval has at most %d.", text, kMinutesPerDay);

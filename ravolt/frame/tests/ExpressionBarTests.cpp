@@ -266,8 +266,8 @@ TEST(ExpressionBar, ASlipBehindACommaCostsNothing) {
     const std::string before = view.expression;
     EXPECT_EQ(type("106.7", {}), before) << "a price meant for a dialog";
     EXPECT_EQ(frame.Text(kSymbol), "MSFT") << "which the next Ctrl+A means";
-    const std::pair<std::string, std::string> slips[] = {{"3,0", "30"}, {"3 0", "30"}, {"1,5", "15"}, {"1, 5", "15"},
-                                                         {"5,15", ""},  {"5 15", ""},  {"1,51", ""},  {"5x", ""}}; // empty: refused
+    const std::pair<std::string, std::string> slips[] = {{"3,0", "30"}, {"3 0", "30"}, {"1,5", "15"}, {"1, 5", "15"}, {"5,15", ""},
+                                                         {"5 15", ""},  {"1,51", ""},  {"5x", ""},    {"00", ""}}; // empty: refused
     for (const auto& [text, interval] : slips) {
         frame.bar.Show("XYZ,2", {.apply = true});
         frame.Type(kSymbol, "IBM,");
