@@ -68,6 +68,7 @@ StudyResult ListStudy::PropertiesCanBeImmediate(bool immediate) {
     for (const auto& instance : m_instances)
         entries.push_back({instance->Settings(), int(entries.size()) == m_pane.Studies().SelectedInstance(*this)});
     if (!EditEntries(entries, immediate) || !stillThere()) return kStudyCancelled;
+    if (const auto isBlank = m_kind.list->isBlank) std::erase_if(entries, [&](const StudyEntry& entry) { return isBlank(entry.settings); });
 
     DeleteAllInstances();
     for (StudyEntry& entry : entries) {

@@ -231,6 +231,11 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
     for (const int type : {kOverlayExpressionStudy, kDataDrivenOverlayStudy, kDataDrivenPaneStudy}) {
         SCOPED_TRACE(type);
         const StudyKind& kind = *FindStudyKind(type);
+        if (type == kOverlayExpressionStudy) {
+            drive::OnNextDialog(kind.list->dialog.number, [](CDialog& list) { drive::Click(list, IDOK); });
+            Command(CommandOf(type));
+            EXPECT_FALSE(Find(type)) << "the market would refuse it minutes later";
+        }
         drive::OnNextDialog(kind.list->dialog.number, [&](CDialog& list) {
             for (const char* text : {" {0} * 0.95 \r\nmore", "MSFT - IBM", "((nonsense", "NASDAQ:intc,D"}) {
                 drive::OnNextDialog(kind.dialog.number, [&](CDialog& dialog) {
