@@ -11,7 +11,13 @@
 
 #include <algorithm>
 
-std::string DefaultLayoutPath(const LayoutKind& kind) { return PathJoin(GetLayoutsFolder(), std::string("Default.") + kind.extension); }
+static bool s_opensAsDelivered = false;
+WithoutDefaultLayouts::WithoutDefaultLayouts() { s_opensAsDelivered = true; }
+WithoutDefaultLayouts::~WithoutDefaultLayouts() { s_opensAsDelivered = false; }
+
+std::string DefaultLayoutPath(const LayoutKind& kind) {
+    return s_opensAsDelivered ? "" : PathJoin(GetLayoutsFolder(), std::string("Default.") + kind.extension);
+}
 
 bool AskFile(CWnd* parent, const LayoutKind& kind, bool save, const std::string& folder, std::string& path) {
     constexpr UINT kFlags = OFN_HIDEREADONLY | OFN_NOREADONLYRETURN | OFN_PATHMUSTEXIST;

@@ -12,6 +12,10 @@ struct LayoutKind {
     const char *name, *extension; // "Chart Layout", "rvl"
 };
 std::string DefaultLayoutPath(const LayoutKind& kind);
+struct WithoutDefaultLayouts { // while one lives, new windows open as delivered
+    WithoutDefaultLayouts();
+    ~WithoutDefaultLayouts();
+};
 bool AskFile(CWnd* parent, const LayoutKind& kind, bool save, const std::string& folder, std::string& path);
 bool AskLayoutFile(CWnd* parent, const LayoutKind& kind, bool save, std::string& path);       // proposes the path and takes the chosen one
 bool WriteLayoutFile(const std::string& path, const std::function<void(StreamData&)>& write); // tells the user when it fails

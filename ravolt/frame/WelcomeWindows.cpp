@@ -1,6 +1,7 @@
 #include "ravolt/frame/WelcomeWindows.h"
 
 #include "platform/ui/include/MDIFrameWnd.h"
+#include "ravolt/base/LayoutFile.h"
 #include "ravolt/base/NamedUrls.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
@@ -28,7 +29,6 @@ static CView* OpenAt(ChildWindowKind kind, const char* text, const CRect& place)
 }
 
 static void AddStudies(EChartView& chart) {
-    if (chart.GetPane(1) || !chart.GetPricePane()->Studies().IsEmpty()) return; // the user's default layout has brought its own
     chart.AddPane(0, true, kVolumeStudy);
     chart.m_studies.ChangeStudies(0, [&](PaneStudies& studies) {
         for (const auto& [length, color] : kAverages) AddMovingAverage(*chart.GetPricePane(), length, 0, 1, color);
@@ -48,6 +48,7 @@ static void FillSheet(EQuoteView& sheet, const std::string& first) {
 }
 
 bool OpenWelcomeWindows(CSize area) {
+    const WithoutDefaultLayouts asDelivered;
     const std::string symbol = NamedUrl("DEFAULT_DEMO_EXPR");
     const int left = area.cx - std::min(area.cx * kSidePercent / 100, kWidestSide);
     const int middle = std::min(area.cy * kSheetPercent / 100, kTallestSheet);

@@ -104,6 +104,9 @@ TEST_F(Welcome, FillsTheFrameComesAliveAndIsKeptOnceSaved) {
 TEST_F(Welcome, AlertsLeadBackToItBeforeItIsSaved) {
     Workspace& workspace = *live.frame->m_workspace;
     const std::string path = workspace.Path();
+    auto* chart = Find<EChartView>();
+    chart->AddPane(0, true, kVolumeStudy);
+    chart->SendMessage(WM_COMMAND, ID_LAYOUT_SET_DEFAULT);
     Frame().SetWorkspaceDirty(false);
     live.frame->SendMessage(WM_COMMAND, ID_NEW_WORKSPACE);
     ASSERT_TRUE(Frame().ChildViews().empty());
@@ -116,5 +119,6 @@ TEST_F(Welcome, AlertsLeadBackToItBeforeItIsSaved) {
     live.frame->SendMessage(WM_COMMAND, ID_SETUP_HOTKEY_WORKSPACES);
     EXPECT_TRUE(PumpFor(kPatience, [&] { return Frame().ChildViews().size() == 3; }));
     EXPECT_EQ(workspace.Path(), path);
+    EXPECT_EQ(Find<EChartView>()->m_arrPanes.size(), 2u) << "as delivered, whatever new charts begin with";
     EXPECT_THAT(live.boxes, testing::IsEmpty());
 }
