@@ -8,6 +8,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/SymbolListFile.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/sheet/QuoteView.h"
 
@@ -39,7 +40,7 @@ SheetState EQuoteView::GetState() const {
             .topLine = TopLine(),
             .firstColumn = m_strip.First(),
             .chosenLine = IsCursorPlaced() ? CursorLine() : -1,
-            .chosenIsLatest = IsCursorLatest(),
+            .chosenIsLatest = IsCursorLatest() || IsSameSymbol(MeantSymbol(), SymbolAtCursor().symbol),
             .headerHeight = LinesTop(),
             .lineHeight = LineHeight(),
             .listRequest = m_listRequest,

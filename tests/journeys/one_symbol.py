@@ -63,5 +63,18 @@ with Desk() as desk:
     desk.press("Delete")
     desk.answer("Delete *WIDE[?]", "y")  # the row that he had chosen
     means("$INDU", "Watch List")
+
+    # The same where the row was the last that he had turned to, and a column came after it.
+    desk.click("MSFT", inside="Watch List")
+    desk.click("*:MSFT,5 --*")
+    desk.type("GE\n")
+    desk.sees("*:GE,5 --*")
+    desk.click("Net%", inside="Watch List", button=3)
+    desk.menu("Insert")
+    desk.press("ctrl+s")
+    desk.end()
+    desk.start()
+    desk.until(desk.has_quotes, "quotes")
+    means("MSFT", "Watch List")
     desk.menu("Window", "*banks")
     desk.until(lambda: desk.field("Symbol:").text.endswith("IBM"), "the restored sheet's symbol in the bar")
