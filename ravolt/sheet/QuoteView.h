@@ -52,6 +52,7 @@ public:
     GridCell Cell(int line, int column) const override;
     BOOL OnCmdMsg(UINT id, int code, void* extra = nullptr, CCmdInfo* info = nullptr) override;
     void OnFrameSizeChanged(const WINDOWPOS& place) override;
+    void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
 
 private:
     enum Timer : UINT { kSecondTimer = 1, kSortTimer = 3, kSourceTimer = 4, kOpenTimer = 7, kUpdateTimer = 777 };
@@ -202,7 +203,7 @@ private:
     bool m_isChainEntered = false; // in the dialog, which comes back with it when nothing fits
 
     const QuoteRecord* m_added = nullptr;   // stays in sight until its quote has come or another row is chosen; only compared
-    int m_clickedColumn = -1;               // none yet
+    int m_clickedColumn = -1;               // none since he has come to this window
     const QuoteRecord* m_written = nullptr; // before the frame has gone to the next line; only compared
     int m_nextLine = -1; // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
     FieldId m_editedField = Snap::Symbol; // or that he has clicked since

@@ -316,6 +316,12 @@ void EQuoteView::OnLineDoubleClick(int line, int column) {
     AddAlertByDoubleClick(*this);
 }
 
+// The column commands mean what he sees himself click, and not what he clicked before he turned to another window.
+void EQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
+    GridView::OnActivateView(activate, active, inactive);
+    if (!activate) m_clickedColumn = -1;
+}
+
 // The menu bar's command leads to the total that exists. A row's menu is about that row.
 void EQuoteView::OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) {
     GridView::OnInitMenuPopup(menu, index, systemMenu);

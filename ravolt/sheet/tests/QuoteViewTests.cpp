@@ -499,6 +499,16 @@ TEST_F(Sheet, LayoutChangesTheLookAndKeepsRowsAndOrder) {
     EXPECT_FALSE(other->GetState().order.sorted);
 }
 
+TEST_F(Sheet, ColumnCommandsForgetAClickFromBeforeAnotherWindow) {
+    const size_t columns = sheet->GetLayout().columns.size();
+    ClickTitle(*sheet, Field::Comment);
+    sheet->OnActivateView(FALSE, &*sheet, &*sheet);
+    sheet->OnActivateView(TRUE, &*sheet, &*sheet);
+    for (const UINT id : {ID_DELETE_COLUMN, ID_CLEAR_COLUMN}) Command(id);
+    EXPECT_EQ(sheet->GetLayout().columns.size(), columns);
+    EXPECT_GE(sheet->Columns().Find(Field::Comment), 0);
+}
+
 TEST_F(Sheet, CutOrForeignFilesChangeNothing) {
     Personalize();
     const std::string state = Saved(*sheet), layout = Bytes([&](StreamData&out) { WriteSheetLayout(out, sheet->GetLayout()); });
