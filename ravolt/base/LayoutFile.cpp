@@ -10,6 +10,7 @@
 #include "ravolt/base/WritableFile.h"
 
 #include <algorithm>
+#include <tuple>
 
 static bool s_opensAsDelivered = false;
 WithoutDefaultLayouts::WithoutDefaultLayouts() { s_opensAsDelivered = true; }
@@ -51,6 +52,24 @@ bool MayReplaceDefaultLayout(const LayoutKind& kind) {
            && (!FileExists(path)
                || AfxMessageBox("Replace the default layout with that of this window?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION)
                       == IDYES);
+}
+
+static bool HoldsLayout(const std::string& path, const std::function<void(StreamData&)>& write) {
+    const std::string copy = TempFile("layout");
+    StreamData stream;
+    std::string stored, shown;
+    bool isRead = stream.Open(copy, true);
+    if (isRead) write(stream);
+    isRead = isRead && stream.Commit() && ReadWholeFile(copy, shown) && ReadWholeFile(path, stored);
+    std::ignore = DeleteFile(copy);
+    return isRead && shown == stored;
+}
+
+bool MayLoadDefaultLayout(const LayoutKind& kind, const std::function<void(StreamData&)>& write) {
+    const std::string path = DefaultLayoutPath(kind);
+    if (!FileExists(path) || HoldsLayout(path, write)) return true;
+    constexpr char kQuestion[] = "Replace the columns and the look of this window with those of the default layout?";
+    return AfxMessageBox(kQuestion, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }
 
 void TellUnreadableLayout(const std::string& path) {

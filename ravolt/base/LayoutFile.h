@@ -20,5 +20,7 @@ bool AskFile(CWnd* parent, const LayoutKind& kind, bool save, const std::string&
 bool AskLayoutFile(CWnd* parent, const LayoutKind& kind, bool save, std::string& path);       // proposes the path and takes the chosen one
 bool WriteLayoutFile(const std::string& path, const std::function<void(StreamData&)>& write); // tells the user when it fails
 bool MayReplaceDefaultLayout(const LayoutKind& kind);                                         // asks where one has been set
+// Asks where the window's look, which `write` stores, isn't that of the default layout.
+bool MayLoadDefaultLayout(const LayoutKind& kind, const std::function<void(StreamData&)>& write);
 void TellUnreadableLayout(const std::string& path);
 void TellNoDefaultLayout(const LayoutKind& kind); // none has been set, or it is damaged

@@ -458,10 +458,14 @@ void GridView::OnLayoutCommand(UINT id) {
     const bool save = id == ID_LAYOUT_SAVE || id == ID_LAYOUT_SET_DEFAULT, named = id == ID_LAYOUT_SAVE || id == ID_LAYOUT_LOAD;
     if (named && !AskLayoutFile(this, *m_habits.layout, save, m_layoutPath)) return;
     const std::string path = named ? m_layoutPath : DefaultLayoutPath(*m_habits.layout);
+    const auto write = [this](StreamData& stream) { SaveLayout(stream); };
     if (save) {
-        if (named ? ConfirmFileNotReadOnly(path) : MayReplaceDefaultLayout(*m_habits.layout))
-            WriteLayoutFile(path, [this](StreamData& stream) { SaveLayout(stream); });
-    } else if (LoadLayoutFile(path))
+        if (named ? ConfirmFileNotReadOnly(path) : MayReplaceDefaultLayout(*m_habits.layout)) WriteLayoutFile(path, write);
+        return;
+    }
+    const HWND self = m_hWnd;
+    if (!named && (!MayLoadDefaultLayout(*m_habits.layout, write) || !CWnd::FromWindowHandle(self))) return;
+    if (LoadLayoutFile(path))
         Frame().MarkWorkspaceDirty();
     else if (named)
         TellUnreadableLayout(path);

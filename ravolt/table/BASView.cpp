@@ -271,7 +271,12 @@ bool EBASView::LoadDefaultLook() {
     return true;
 }
 
-void EBASView::OnLoadDefaultLook() { LoadDefaultLook() ? Frame().MarkWorkspaceDirty() : TellNoDefaultLayout(LayoutOf(m_mode)); }
+void EBASView::OnLoadDefaultLook() {
+    const HWND self = m_hWnd;
+    if (!MayLoadDefaultLayout(LayoutOf(m_mode), [this](StreamData& stream) { SaveLayout(stream); }) || !CWnd::FromWindowHandle(self))
+        return;
+    LoadDefaultLook() ? Frame().MarkWorkspaceDirty() : TellNoDefaultLayout(LayoutOf(m_mode));
+}
 
 void EBASView::SaveState(StreamData& stream) const {
     TableLayout layout = GetLayout();

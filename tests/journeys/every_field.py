@@ -216,6 +216,7 @@ with Desk(size="12000x400") as desk:
         fields = [SYMBOL_FIELD, *OTHER_FIELDS[first:first + COLUMNS - 1]]
         (desk.home / "program/Layouts/Default.qsl").write_bytes(layout(fields))
         desk.menu("Quote Sheet", "Layout", "Load Default")
+        desk.answer("Replace the columns and the look of this window with those of the default layout?", "y")
         try:
             desk.until(is_read, "the market's values")
         finally:

@@ -5,6 +5,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/dialogs/MessageBoxes.h"
 #include "platform/ui/include/Edit.h"
+#include "ravolt/base/Profile.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/SymbolListFile.h"
 #include "ravolt/sheet/SheetDialogs.h"
@@ -497,6 +498,23 @@ TEST_F(Sheet, LayoutChangesTheLookAndKeepsRowsAndOrder) {
     EXPECT_TRUE(other->GetLayout() == sheet->GetLayout());
     EXPECT_THAT(Labels(*other), ElementsAre("GE"));
     EXPECT_FALSE(other->GetState().order.sorted);
+}
+
+TEST_F(Sheet, TheDefaultLayoutAsksBeforeItTakesArrangedColumns) {
+    CreateUserFolders();
+    Command(ID_LAYOUT_SET_DEFAULT);
+    Command(ID_LAYOUT_LOAD_DEFAULT);
+    EXPECT_THAT(boxes, testing::IsEmpty()) << "nothing would go";
+    ClickTitle(*sheet, Field::Comment);
+    Command(ID_DELETE_COLUMN);
+    const SheetLayout arranged = sheet->GetLayout();
+    for (const int answer : {IDNO, IDYES}) {
+        reply = answer;
+        Command(ID_LAYOUT_LOAD_DEFAULT);
+        EXPECT_EQ(sheet->GetLayout() == arranged, answer == IDNO);
+    }
+    EXPECT_THAT(boxes, testing::SizeIs(2));
+    DeleteFile(DefaultLayoutPath({"", "qsl"})); // new sheets would begin with it
 }
 
 TEST_F(Sheet, ColumnCommandsForgetAClickFromBeforeAnotherWindow) {

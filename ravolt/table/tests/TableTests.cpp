@@ -115,6 +115,7 @@ TEST(TableLayout, ADefaultBringsOnlyTheLook) {
     tape->SetLayout(factory);
     drive::OnNextMessageBox(IDNO);
     tape->SendMessage(WM_COMMAND, ID_LAYOUT_SET_DEFAULT); // a slip, right below the next one
+    drive::OnNextMessageBox(IDYES);
     tape->SendMessage(WM_COMMAND, ID_LAYOUT_LOAD_DEFAULT);
     EXPECT_EQ(tape->GetLayout().colors.atAsk, layout.colors.atAsk);
     EXPECT_EQ(tape->GetLayout().options.Parameters(), factory.options.Parameters()) << "or new tables would begin in the past";
