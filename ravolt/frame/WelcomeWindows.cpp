@@ -55,6 +55,7 @@ bool OpenWelcomeWindows(CSize area) {
 
     auto* chart = dynamic_cast<EChartView*>(OpenAt(kChartWindow, (symbol + ",5").c_str(), {0, 0, left, area.cy}));
     if (!chart) return false;
+    chart->m_nChartStyle = kStyleBar; // other new charts have the style that he has chosen last
     AddStudies(*chart);
     if (auto* sheet = dynamic_cast<EQuoteView*>(OpenAt(kQuoteWindow, nullptr, {left, 0, area.cx, middle}))) FillSheet(*sheet, symbol);
     auto* depth = dynamic_cast<CQView*>(OpenAt(kMarketDepthWindow, symbol.c_str(), {left, middle, area.cx, area.cy}));

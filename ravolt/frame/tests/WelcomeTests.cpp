@@ -106,7 +106,7 @@ TEST_F(Welcome, AlertsLeadBackToItBeforeItIsSaved) {
     const std::string path = workspace.Path();
     auto* chart = Find<EChartView>();
     chart->AddPane(0, true, kVolumeStudy);
-    chart->SendMessage(WM_COMMAND, ID_LAYOUT_SET_DEFAULT);
+    for (const UINT id : {ID_STYLE_CANDLE, ID_LAYOUT_SET_DEFAULT}) chart->SendMessage(WM_COMMAND, id);
     Frame().SetWorkspaceDirty(false);
     live.frame->SendMessage(WM_COMMAND, ID_NEW_WORKSPACE);
     ASSERT_TRUE(Frame().ChildViews().empty());
@@ -119,6 +119,7 @@ TEST_F(Welcome, AlertsLeadBackToItBeforeItIsSaved) {
     live.frame->SendMessage(WM_COMMAND, ID_SETUP_HOTKEY_WORKSPACES);
     EXPECT_TRUE(PumpFor(kPatience, [&] { return Frame().ChildViews().size() == 3; }));
     EXPECT_EQ(workspace.Path(), path);
-    EXPECT_EQ(Find<EChartView>()->m_arrPanes.size(), 2u) << "as delivered, whatever new charts begin with";
+    chart = Find<EChartView>();
+    EXPECT_TRUE(chart->m_arrPanes.size() == 2 && chart->m_nChartStyle == kStyleBar) << "as delivered, whatever new charts begin with";
     EXPECT_THAT(live.boxes, testing::IsEmpty());
 }
