@@ -23,6 +23,12 @@ with Desk() as desk:
     desk.type("468\n")
     desk.sees_no("Untriggered Alert*")
 
+    # Of two quick clicks on an answer the second doesn't lead to the window behind it.
+    desk.menu("Alerts", "Delete Pending Alerts")
+    desk.click("No", inside="Ravolt", times=2)
+    desk.press("Delete")
+    desk.answer("Delete NYSE:XYZ?", "n")
+
     desk.click("*XYZ,5 --*")
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")

@@ -59,7 +59,7 @@ CPoint s_pressPlace;
 ulong s_pressStamp = 0;
 uint64_t s_pressTime = 0;
 bool s_isClickRepeated = false;
-CPoint s_gonePlace; // where the last click has closed a menu, or a window by the desktop's cross
+CPoint s_gonePlace; // where the last click has closed a menu, a dialog of the toolkit, or a window by the desktop's cross
 uint64_t s_goneTime = 0;
 uint32_t s_presses = 0, s_wheels = 0, s_menus = 0;
 HWND s_wheeled = 0;
@@ -104,6 +104,13 @@ void ApplyCursor(QWidget* widget) {
     if (!s_cursor || !widget) return;
     const QCursor& shape = s_cursor->Shape()->cursor;
     if (!widget->testAttribute(Qt::WA_SetCursor) || widget->cursor() != shape) widget->setCursor(shape);
+}
+
+// The toolkit's own dialogs tell nobody whether it was a click that has finished them, or a key.
+bool IsClosedByClick(const QObject& object) {
+    const auto* pressed = qobject_cast<const QWidget*>(s_pressed.data());
+    const auto* dialog = qobject_cast<const QDialog*>(&object);
+    return dialog && pressed && s_isHandOnMouse && dialog->isAncestorOf(pressed);
 }
 
 bool HasNoTip(QObject* object) {
@@ -203,6 +210,12 @@ public:
         case QEvent::FocusOut: return object->isWidgetType() && Focus(static_cast<QWidget*>(object), static_cast<QFocusEvent*>(event));
         case QEvent::Leave:
             if (object->isWidgetType()) Leave(static_cast<QWidget*>(object));
+            return false;
+        case QEvent::Hide:
+            if (IsClosedByClick(*object)) NoteGone();
+            return false;
+        case QEvent::Close:
+            if (event->spontaneous()) NoteGone();
             return false;
         case QEvent::Show:
             if (const auto* menu = qobject_cast<const QMenu*>(object); menu && !IsMenuOfText(*menu)) ++s_menus;

@@ -2,7 +2,6 @@
 
 #include "platform/qt.h"
 #include "platform/ui/include/DC.h"
-#include "platform/ui/window/Input.h"
 #include "platform/ui/window/LayerMessages.h"
 #include "platform/ui/window/NonClient.h"
 #include "platform/ui/window/PaintCycle.h"
@@ -362,6 +361,5 @@ void SurfaceWidget::paintEvent(QPaintEvent* event) {
 
 void SurfaceWidget::closeEvent(QCloseEvent* event) {
     event->ignore(); // the window decides
-    if (event->spontaneous()) NoteGone();
     if (m_peer && !m_peer->IsBlocked()) m_peer->Send(WM_SYSCOMMAND, SC_CLOSE, 0);
 }
