@@ -32,6 +32,9 @@ with Desk() as desk:
     desk.click("*XYZ,5 --*")
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+    desk.click("<< Less", times=2)  # its dialog shrinks away from under the second click
+    desk.type("466")
+    desk.sees("466", kind="Edit", inside="Untriggered*")
     desk.click(desk.field("Field:"))
     desk.press("b", "Tab", "Down", "Up", "Tab")  # out of the open list to the next one
     desk.type("467\n")

@@ -253,7 +253,7 @@ private:
     bool IsPressTooMany(const QObject& object, const QEvent& event);
     bool IsBehindLast(HWND top) const;
     bool GoesOn(const QMouseEvent& press, HWND top) const;
-    bool HasLastMovedAway() const;
+    QWidget* WindowMovedAway() const;
     bool Mouse(QWidget* widget, QMouseEvent* event);
     bool Wheel(QWidget* widget, QWheelEvent* event);
     bool Key(QWidget* widget, QKeyEvent* event);
@@ -313,12 +313,12 @@ bool InputFilter::GoesOn(const QMouseEvent& press, HWND top) const {
            && since <= (IsBehindLast(top) ? kSeenAfter : ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval()));
 }
 
-// As the button of a dialog that has grown, which may have put another one there.
-bool InputFilter::HasLastMovedAway() const {
+// Of the button that was clicked last, if it has grown or shrunk, which may have put another one there.
+QWidget* InputFilter::WindowMovedAway() const {
     const CWnd* last = CWnd::FromWindowHandle(m_lastPress.window);
-    if (!last || !last->IsWindowVisible()) return false;
+    if (!last || !last->IsWindowVisible()) return nullptr;
     const CRect now = last->GetWindowRect();
-    return now != m_lastPress.place && !now.PtInRect(m_lastPress.at);
+    return now != m_lastPress.place && !now.PtInRect(m_lastPress.at) ? last->Peer()->Widget()->window() : nullptr;
 }
 
 // The third click of a hurried double click doesn't mean what that has opened, or brought below the mouse. It stops at the desktop window:
@@ -343,9 +343,13 @@ bool InputFilter::IsPressTooMany(const QObject& object, const QEvent& event) {
     const bool isBelowOpened = s_opened && s_opened->isVisible() && s_opened != window;
     const bool meetsOther = m_lastPress.doubleClicked && m_lastPress.doubleClicked != (peer ? peer->Handle() : 0);
     const bool hasClosed = m_lastPress.closes && !WindowPeer::Of(m_lastPress.window);
-    if (!isBelowOpened && !meetsOther && !hasClosed && !HasLastMovedAway()) return false;
+    QWidget* const shrunk = WindowMovedAway();
+    if (!isBelowOpened && !meetsOther && !hasClosed && !shrunk) return false;
     m_lastPress.time = m_pressTime;
-    if (isBelowOpened) GiveKeysBackTo(*s_opened);
+    if (isBelowOpened)
+        GiveKeysBackTo(*s_opened);
+    else if (shrunk && shrunk != window && !LeavesKeys(*shrunk))
+        GiveKeysBackTo(*shrunk);
     return true;
 }
 
