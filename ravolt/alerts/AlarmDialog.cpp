@@ -320,7 +320,7 @@ bool CDlgAlarmManual::GoOnAt(CWnd* clicked) {
         GotoDlgCtrl(clicked);
     else if (isFirst)
         ReturnToBox();
-    else if (isText && m_mode == kTriggered) // the next keys are no target then
+    else if (isText && m_mode == kTriggered && !HasEdits()) // the next keys are no target then
         GoToAnswer();
     return isFirst;
 }
@@ -370,11 +370,7 @@ void CDlgAlarmManual::LeaveList() {
 void CDlgAlarmManual::LeaveText() {
     int start = 0, end = 0;
     if (const CWnd* text = GetFocus(); IsText(text)) static_cast<const CEdit*>(text)->GetSel(start, end);
-    if (!IsText(GetFocus()) || start != end) return;
-    if (m_mode == kTriggered)
-        GoToAnswer();
-    else
-        ReturnToBox();
+    if (IsText(GetFocus()) && start == end) ReturnToBox();
 }
 
 // Its cross may just have come under his pointer.

@@ -138,7 +138,11 @@ with Desk() as desk:
 
     # What he has written there stays when he doesn't go to its workspace after all.
     click_target(first)
-    desk.type("70")
+    desk.type("7")
+    comment = desk.field("Comment:", inside=fired(first))
+    desk.click((comment.left + comment.width + 6, comment.middle[1]))  # just missed
+    desk.type("0")
+    desk.sees("70", kind="Edit", inside=fired(first))
     desk.click(">> More", inside=fired(first))
     desk.click("Go There", inside=fired(first))
     desk.answer("Edits to a triggered alert*", "Escape")
