@@ -90,9 +90,10 @@ void CHeaderDoc::OnPropertyChanged(QueryProperty property, const CVariant& befor
     if (property == QueryProperty::Count) UpdateTitle();
 }
 
+bool CHeaderDoc::HasStoriesInOneWindow() const { return GetDocSettingInt(this, SettingId::SinglePreview) && !IsEmbedded(); }
+
 void CHeaderDoc::OpenHeadline(const std::string& itemName) {
-    const bool single = GetDocSettingInt(this, SettingId::SinglePreview) && !IsEmbedded();
-    if (!single || !GlimberApp()->Documents().LoadIntoLast(CGlimberDocTemplate::Kind::Preview, itemName))
+    if (!HasStoriesInOneWindow() || !GlimberApp()->Documents().LoadIntoLast(CGlimberDocTemplate::Kind::Preview, itemName))
         CGlimberDoc::OpenHeadline(itemName);
 }
 
@@ -101,9 +102,11 @@ void CHeaderDoc::ShowHeadlineInView(CView& list, int32_t headline) {
     if (TellClient(ClientEvent::Alert, HeadlineItemName(headline)).ToBool() == true || !IsWindow(window)) return;
     BringForward();
     auto* headlines = dynamic_cast<HeadlineList*>(&list);
-    if (!headlines || headlines->SelectHeadline(headline, true) >= 0) return;
-    const auto hidden = OpenHeadlineCursor(headline); // by the list's display filter; a deleted one is gone
-    if (hidden && hidden->RowCount() > 0) OpenHeadline(HeadlineItemName(headline));
+    if (!headlines) return;
+    const bool isListed = headlines->SelectHeadline(headline, true) >= 0; // else the display filter hides it
+    if (isListed && !HasStoriesInOneWindow()) return;                     // the story stands below the list
+    const auto present = OpenHeadlineCursor(headline);                    // a deleted one is gone
+    if (present && present->RowCount() > 0) OpenHeadline(HeadlineItemName(headline));
 }
 
 void CHeaderDoc::RaiseAlert(CView& list, NewsCursor& headlines) {

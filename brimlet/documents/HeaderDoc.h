@@ -35,4 +35,5 @@ private:
     void Load(CArchive& archive) override;
     void OnPropertyChanged(QueryProperty property, const CVariant& before, const CVariant& now) override;
     HeadlineList* FirstList() const;
+    bool HasStoriesInOneWindow() const; // and none below the list
 };

@@ -236,6 +236,14 @@ TEST_F(Story, ThePopupListsTheTenNewestAndAClickShowsOne) {
     ASSERT_EQ(app->Documents().AllDocuments().size(), 2u);
     EXPECT_EQ(app->Documents().AllDocuments().back()->GetTitle(), "<live 10>");
 
+    list.document.Frame()->ActivateFrame();
+    GiveCommand(ID_DISPLAY_ALL);
+    SetSettingInt(SettingId::SinglePreview, 1); // no story stands below the list
+    PageOf(*Popup(), CAlertPopup::kPageId).Click("link:3");
+    EXPECT_THAT(list.Selected(), ElementsAre("<live 9>"));
+    ASSERT_EQ(app->Documents().AllDocuments().size(), 2u);
+    EXPECT_EQ(app->Documents().AllDocuments().back()->GetTitle(), "<live 9>");
+
     list.document.OnCloseDocument();
     EXPECT_FALSE(Popup());
 }
