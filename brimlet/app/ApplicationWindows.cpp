@@ -34,6 +34,7 @@ bool CGlimberApplication::CreateMainFrame() {
 }
 
 void CGlimberApplication::ShowMainFrame() { static_cast<CMainFrame*>(m_pMainWnd)->ShowAsLeft(); }
+void CGlimberApplication::ShowStoredFilter() { static_cast<CMainFrame*>(m_pMainWnd)->FilterBar().SetFilter(FilterValuesOf({})); }
 void CGlimberApplication::AwaitQuery() { static_cast<CMainFrame*>(m_pMainWnd)->FilterBar().SelectSymbols(); }
 
 void CGlimberApplication::ShowAlert(CView& list, NewsCursor& headlines) {

@@ -102,7 +102,8 @@ bool CGlimberApplication::Start(const std::vector<std::string>& arguments) {
 
 bool CGlimberApplication::OpenAtStart(const std::string& name) {
     CDocument* document = Documents().OpenDocumentFile(name);
-    if (document) document->SetModifiedFlag(FALSE);         // it comes again by itself, so the user isn't asked to save it
+    if (document) document->SetModifiedFlag(FALSE); // it comes again by itself, so the user isn't asked to save it
+    ShowStoredFilter();
     return document || !Documents().TemplatePath().empty(); // a template may be empty
 }
 

@@ -41,7 +41,8 @@ private:
     void BindWindowCommands();
     bool CreateMainFrame();
     void ShowMainFrame();
-    void AwaitQuery(); // the first keys replace the symbols of the last time
+    void ShowStoredFilter(); // in the bar, where the query of the last time stands until a first list has stored its own
+    void AwaitQuery();       // the first keys replace the symbols of the last time
     void TellAlertPopup(SettingId changed);
 
     std::shared_ptr<NewsServer> m_server;

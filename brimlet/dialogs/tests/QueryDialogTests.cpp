@@ -86,6 +86,15 @@ TEST_F(QueryDialogs, TheNextSymbolTakesThePlaceOfTheLastOne) {
     }
 }
 
+TEST_F(QueryDialogs, TheBarBeginsWithTheQueryOfTheFirstList) {
+    for (const auto& [itemName, symbol] : {std::pair(kAllHeadlines, ""), {"!sym='XYZ'", "XYZ"}}) {
+        SetSettingText(SettingId::Symbol, "IBM"); // the last time's
+        End();
+        ASSERT_TRUE(Start({itemName}));
+        EXPECT_TRUE(Soon([&, wanted = symbol] { return Docked().GetDlgItemText(Bar::kSymbols) == wanted; })) << itemName;
+    }
+}
+
 TEST_F(QueryDialogs, AWindowsOwnBarShowsAndChangesItsQuery) {
     SetSettingInt(SettingId::FilterPane, 1);
     const ListWindow list(OpenList("!sym='IBM' src='MW' cat='MERG' days_back='30'"));
