@@ -135,8 +135,9 @@ void CHeaderView::OnClick(NMHDR& notice, LRESULT&) {
     if (m_table.FieldOfColumn(click.iSubItem) == HeadlineField::Flagged) {
         const bool flagged = m_table.Rows().Number(click.iItem, HeadlineField::Flagged);
         std::ignore = Document().Link().Execute(ForHeadlines(SetCommand(HeadlineField::Flagged, !flagged), {&headline, 1}));
+    } else if (m_table.IsHotTracking() && !IsKeyPressed(VK_CONTROL) && !IsKeyPressed(VK_SHIFT)) { // with them he chooses several
+        OpenFocused();
     }
-    if (m_table.IsHotTracking()) OpenFocused();
 }
 
 void CHeaderView::OnDoubleClick(NMHDR&, LRESULT&) { OpenFocused(); }

@@ -347,6 +347,8 @@ TEST_F(HeaderView, OneClickOpensOnlyWithHotTracking) {
     EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
     SetSettingInt(SettingId::SinglePreview, 1);
     SetSettingInt(SettingId::SingleClickActivate, 1);
+    list.Mouse("click", 0, 0);
+    EXPECT_EQ(app->Documents().AllDocuments().size(), 1u) << "it only sets the flag";
     for (const int row : {1, 0}) {
         list.Mouse("click", row);
         ASSERT_EQ(app->Documents().AllDocuments().size(), 2u);
