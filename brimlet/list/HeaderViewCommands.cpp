@@ -109,6 +109,8 @@ bool CHeaderView::AcceptsRoutedCommand(UINT id) const { return std::ranges::coun
 BOOL CHeaderView::PreTranslateMessage(MSG& message) {
     if (m_filterPane.IsChild(FromWindowHandle(message.hwnd))) return FALSE;            // Enter and Delete belong to its fields
     if (message.message == WM_KEYDOWN && IsKeyPressed(VK_CONTROL)) ShowFocusedStory(); // Ctrl+P right behind a click means this headline's
+    const bool isHeld = HIWORD(uintptr_t(message.lParam)) & KF_REPEAT;                 // or bounces
+    if (message.message == WM_KEYDOWN && message.wParam == VK_DELETE && isHeld) return TRUE; // there is no way back for the next headlines
     return TranslateAccelerator(*this, LoadAccelerators(IDR_LIST_KEYS), message);
 }
 

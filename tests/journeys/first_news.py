@@ -38,10 +38,12 @@ with Desk(program="brimlet") as desk:
 
     # A new query's list has the keys, and not the one below.
     desk.menu("View", "Display", "All")
-    newest = desk.market.ask("NEWS", "list", "IBM", "", "", "", 1)[0][5]
+    newest, second = [row[5] for row in desk.market.ask("NEWS", "list", "IBM", "", "", "", 2)]
     desk.menu("File", "New Query...")
     desk.gets_keys("New Query*")
     desk.type("IBM\n")
     desk.sees(newest[:30] + "*", kind="cell", inside="Sample: IBM*")
     desk.press("Down")
     desk.sees(newest, kind="WebView", inside="Sample: IBM*")
+    desk.hands("keydown", "Delete", "sleep", 1, "keyup", "Delete")  # held, it takes only this one
+    desk.sees(second, kind="WebView", inside="Sample: IBM*")
