@@ -19,6 +19,7 @@ enum UpdateHint : LPARAM {
     kHeadlineChanged = 259,      // NewsCursor, of one row: the headline that was last shown
     kShowHeadline = 260,         // HeadlineToShow
     kSettingChanged = 262,       // SettingId
+    kMarkedUnread = 263,         // std::vector<int32_t>: the headlines, by hand
 };
 struct PropertyChange {
     QueryProperty property;

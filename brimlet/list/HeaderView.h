@@ -58,6 +58,7 @@ private:
     void FilterChanged();
     void OrderChanged();
     void ApplyToSelection(const std::string& command);
+    void MarkUnread();
     void ToggleFlags();
     void DeleteSelection();
     void OpenFocused();

@@ -56,9 +56,6 @@ std::span<const View::CommandRule> CHeaderView::Commands() {
         };
         return CommandRule{id, run, [](View& v) { return v.m_menuField.has_value(); }, isOn};
     };
-    const auto markRead = [&](UINT id, bool read) {
-        return CommandRule{id, [read](View& v) { v.ApplyToSelection(SetCommand(HeadlineField::Read, read)); }, hasSelection};
-    };
     static const CommandRule rules[] = {
         display(ID_DISPLAY_ALL, showAll, [](auto& o) { return o.readFilter == ReadFilter::All && !o.flaggedOnly; }),
         displayOnly(ID_DISPLAY_UNREAD, ReadFilter::Unread),
@@ -76,8 +73,8 @@ std::span<const View::CommandRule> CHeaderView::Commands() {
         {ID_EDIT_QUERY, [](View& v) { ShowQuerySheet(&v.ListDocument()); }},
         {ID_QUERY_ALERT, &View::ToggleAlert, {}, &View::m_alertEnabled},
         {ID_SELECT_ALL, [](View& v) { v.m_table.SetItemState(-1, LVIS_SELECTED, LVIS_SELECTED); }},
-        markRead(ID_MARK_READ, true),
-        markRead(ID_MARK_UNREAD, false),
+        {ID_MARK_READ, [](View& v) { v.ApplyToSelection(SetCommand(HeadlineField::Read, true)); }, hasSelection},
+        {ID_MARK_UNREAD, &View::MarkUnread, hasSelection},
         {ID_TOGGLE_FLAGGED, &View::ToggleFlags, hasSelection},
         {ID_DELETE_HEADLINES, &View::DeleteSelection, hasSelection},
         {ID_OPEN_HEADLINE, &View::OpenFocused, hasSelection},
@@ -188,6 +185,14 @@ void CHeaderView::ShowColumnsSheet() {
 void CHeaderView::ApplyToSelection(const std::string& command) {
     const std::vector<int32_t> headlines = m_table.Rows().IdsOf(m_table.GetSelection());
     if (!headlines.empty() && Document().Link().Execute(ForHeadlines(command, headlines))) Refresh();
+}
+
+// A story that stands open would soon count as read again.
+void CHeaderView::MarkUnread() {
+    ShowFocusedStory();
+    std::vector<int32_t> headlines = m_table.Rows().IdsOf(m_table.GetSelection());
+    for (CGlimberDoc* document : GlimberApp()->Documents().AllDocuments()) document->UpdateAllViews(nullptr, kMarkedUnread, &headlines);
+    ApplyToSelection(SetCommand(HeadlineField::Read, false));
 }
 
 void CHeaderView::ToggleFlags() {

@@ -79,6 +79,11 @@ void CPreviewPane::OnUpdate(CView* sender, LPARAM hint, void* object) {
         break;
     }
     case kHeadlineChanged: OnHeadlineChanged(*static_cast<NewsCursor*>(object)); break;
+    case kMarkedUnread:
+        if (!std::ranges::count(*static_cast<std::vector<int32_t>*>(object), ShownHeadline())) break;
+        m_staysUnread = true;
+        KillTimer(kMarkReadTimer);
+        break;
     case kQueryPropertyChanged:
         if (static_cast<PropertyChange*>(object)->property == QueryProperty::State) RetryStory();
         break;
@@ -110,6 +115,7 @@ bool CPreviewPane::ShowHeadline(int32_t headline) {
         m_headline.reset();
     else if (!Read(headline))
         return false;
+    m_staysUnread = false;
     m_banner.Show(Document(), m_headline);
     FollowHeadline();
     return m_headline.has_value();
@@ -131,7 +137,7 @@ void CPreviewPane::RetryStory() {
 void CPreviewPane::FollowHeadline() {
     const bool showsStory = m_headline && m_hasStory && !m_hidden;
     ShowStory(showsStory ? m_headline->Text(HeadlineField::Location) : "");
-    if (showsStory && !m_headline->Number(HeadlineField::Read))
+    if (showsStory && !m_staysUnread && !m_headline->Number(HeadlineField::Read))
         AwaitReading();
     else
         KillTimer(kMarkReadTimer);

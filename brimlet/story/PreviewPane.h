@@ -47,6 +47,7 @@ private:
     CWebView m_story{{.scripts = false}, this};
     std::optional<HeadlineRecord> m_headline;
     bool m_hasStory = false;
+    bool m_staysUnread = false; // he has marked it so, and chosen no other since
     bool m_hidden = false;      // by single preview mode
     bool m_overdue = false;     // the view still holds the story before, and is hidden
     std::string m_storyAddress; // what the view was asked for; empty while it is blank

@@ -61,6 +61,24 @@ TEST_F(Story, FollowsTheArrowKeysAndIsMarkedReadInEveryList) {
     EXPECT_EQ(other.pane.ShownHeadline(), kNoHeadline);
 }
 
+TEST_F(Story, WhatIsMarkedAsUnreadByHandStaysSoUntilItIsChosenAnew) {
+    news.Send({{"first"}, {"second"}});
+    const ListWindow list(OpenList());
+    SetSettingInt(SettingId::MarkTimeout, 1);
+    for (const bool wasRead : {false, true}) {
+        list.Mouse("click", 0);
+        ASSERT_TRUE(SoonLoaded(list));
+        EXPECT_TRUE(!wasRead || list.SoonMarked(Read, {"second"}));
+        GiveCommand(ID_MARK_UNREAD);
+        GiveCommand(ID_TOGGLE_FLAGGED);
+        PumpFor(1300);
+        EXPECT_THAT(list.Marked(Read), IsEmpty());
+        ASSERT_TRUE(ShowRow(list, 1));
+    }
+    ASSERT_TRUE(ShowRow(list, 0));
+    EXPECT_TRUE(list.SoonMarked(Read, {"second"}));
+}
+
 TEST_F(Story, StaysWhenBeingReadTakesItOutOfTheUnreadOnes) {
     const std::vector<int32_t> ids = news.Send({{"first"}, {"second"}, {"third"}});
     SetSettingInt(SettingId::MarkTimeout, 0);
