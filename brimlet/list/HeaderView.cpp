@@ -36,7 +36,7 @@ void CHeaderView::OnInitialUpdate() {
 }
 
 void CHeaderView::OnDestroy() {
-    m_finder.CloseDialog();
+    s_finder.CloseDialogOf(*this);
     GlimberApp()->ForgetAlertView(*this);
     CViewEx::OnDestroy();
 }

@@ -65,13 +65,14 @@ private:
     void ShowProperties();
     void ToggleAlert();
     void ShowColumnsSheet();
+    CHeaderView& ActiveList();
     void FindAgain(bool down);
     void Find(bool down);
 
+    static HeadlineFinder s_finder;
     CHeadlineTable m_table;
     CToolbarPane m_toolbarPane;
     CFilterPane m_filterPane;
-    HeadlineFinder m_finder;
     ListOptions m_options = ListOptions::Load();
     std::optional<HeadlineField> m_menuField; // of the column whose header was last clicked with the right button
     std::string m_queryText;

@@ -79,7 +79,7 @@ std::span<const View::CommandRule> CHeaderView::Commands() {
         {ID_DELETE_HEADLINES, &View::DeleteSelection, hasSelection},
         {ID_OPEN_HEADLINE, &View::OpenFocused, hasSelection},
         {ID_PROPERTIES, &View::ShowProperties, [](View& v) { return v.m_table.FocusedRow() >= 0; }},
-        {ID_FIND, [](View& v) { v.m_finder.OpenDialog(v); }},
+        {ID_FIND, [](View& v) { s_finder.OpenDialog(v); }},
         {ID_FIND_NEXT, [](View& v) { v.FindAgain(true); }},
         {ID_FIND_PREVIOUS, [](View& v) { v.FindAgain(false); }},
     };
@@ -228,20 +228,30 @@ void CHeaderView::ShowProperties() {
 
 // ---- Finding
 
+HeadlineFinder CHeaderView::s_finder;
+
+// The dialog stays open while he goes to another list. With a story's window in front, the list where it was opened is searched.
+CHeaderView& CHeaderView::ActiveList() {
+    if (const CDocument* document = GetTopLevelFrame()->GetActiveDocument())
+        for (CView* view : document->Views())
+            if (auto* list = dynamic_cast<CHeaderView*>(view)) return *list;
+    return *this;
+}
+
 LRESULT CHeaderView::OnFindMessage(WPARAM, LPARAM dialog) {
-    if (const std::optional<bool> down = m_finder.TakeRequest(dialog)) Find(*down);
+    if (const std::optional<bool> down = s_finder.TakeRequest(dialog)) ActiveList().Find(*down);
     return 0;
 }
 
 void CHeaderView::FindAgain(bool down) {
-    if (m_finder.HasText())
+    if (s_finder.HasText())
         Find(down);
     else
-        m_finder.OpenDialog(*this);
+        s_finder.OpenDialog(*this);
 }
 
 void CHeaderView::Find(bool down) {
-    if (const int row = m_finder.Find(m_table.Rows(), m_table.GetSelection(), down); row >= 0) return SelectRow(row);
+    if (const int row = s_finder.Find(m_table.Rows(), m_table.GetSelection(), down); row >= 0) return SelectRow(row);
     MessageBeep();
     AfxMessageBox("Finished Searching the document.");
 }

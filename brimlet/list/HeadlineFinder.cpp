@@ -10,9 +10,15 @@ void HeadlineFinder::OpenDialog(CWnd& owner) {
     const UINT flags = FR_DOWN | (m_matchCase ? UINT(FR_MATCHCASE) : 0) | (m_wholeWord ? UINT(FR_WHOLEWORD) : 0);
     if (!dialog->Create(m_text, flags, &owner)) return MessageBeep();
     m_dialog = dialog->m_hWnd;
+    m_owner = &owner;
+}
+
+void HeadlineFinder::CloseDialogOf(const CWnd& owner) {
+    if (m_owner == &owner) CloseDialog();
 }
 
 void HeadlineFinder::CloseDialog() {
+    m_owner = nullptr;
     if (CWnd* dialog = CWnd::FromWindowHandle(std::exchange(m_dialog, 0))) dialog->DestroyWindow();
 }
 

@@ -243,6 +243,13 @@ TEST_F(HeaderView, FindSearchesFromTheSelectionAndDoesNotWrap) {
     GiveCommand(ID_FIND_PREVIOUS);
     EXPECT_THAT(list.Selected(), ElementsAre("Oil rises"));
 
+    const ListWindow other(OpenList("!sym='XYZ'"));
+    dialog->SendMessage(WM_COMMAND, IDOK);
+    EXPECT_THAT(other.Selected(), ElementsAre("Oil rises")) << "it searches the active list";
+    GiveCommand(ID_FIND_NEXT);
+    EXPECT_THAT(other.Selected(), ElementsAre("Cheap OIL, again"));
+    EXPECT_THAT(list.Selected(), ElementsAre("Oil rises"));
+
     list.document.OnCloseDocument();
     EXPECT_FALSE(drive::Find("1540"));
 }
