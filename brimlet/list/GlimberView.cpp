@@ -33,7 +33,10 @@ int CGlimberView::OnMouseActivate(CWnd* desktopWindow, UINT hit, UINT message) {
     return CWnd::OnMouseActivate(desktopWindow, hit, message);
 }
 
-void CGlimberView::OnSetFocus(CWnd*) { Pane(kListRow)->SetFocus(); }
+void CGlimberView::OnSetFocus(CWnd*) {
+    GetParentFrame()->SetActiveView(Pane(kListRow), FALSE); // whom the commands reach
+    Pane(kListRow)->SetFocus();
+}
 
 BOOL CGlimberView::PreTranslateMessage(MSG& message) {
     if (message.message != WM_KEYDOWN || message.wParam != VK_TAB || IsKeyPressed(VK_CONTROL)) return FALSE;

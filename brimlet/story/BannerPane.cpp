@@ -41,6 +41,8 @@ std::string CBannerPane::Link(const std::string& text, FilterValues list, bool o
 
 bool CBannerPane::OnBeforeNavigate(const std::string& address, bool clicked) {
     const std::optional<size_t> link = NumberOfLink(address);
-    if (clicked && link && *link < m_linkedLists.size()) m_document->OpenFilter(ListItemName(BuildQueryText(m_linkedLists[*link])));
+    if (!clicked || !link || *link >= m_linkedLists.size()) return false;
+    m_document->Views().front()->SetFocus(); // the click has taken the keys, and nobody types here when he comes back
+    m_document->OpenFilter(ListItemName(BuildQueryText(m_linkedLists[*link])));
     return false;
 }

@@ -12,6 +12,11 @@ with Desk(program="brimlet") as desk:
     newest, second = [row[5] for row in desk.market.ask("NEWS", "list", "XYZ", "", "", "", 2)]
     desk.click(newest[:30] + "*", inside=LIST)
     desk.sees(newest, kind="WebView", inside=LIST)
+    banner = desk.sees("*Symbols:*", inside=LIST)
+    desk.click((banner.left + 80, banner.top + 38))  # a look at the list of its service leaves the keys on the rows
+    desk.sees("Sample: * (*), *")
+    desk.press("ctrl+F4")
+    desk.sees_no("Sample: * (*), *")
     desk.press("Return")
     desk.sees(newest, kind="AfxFrameOrView42")
     desk.press("ctrl+F4")
