@@ -161,7 +161,10 @@ const CAlertPopup::AlertEntry* CAlertPopup::MeantByClick(size_t link) const {
 bool CAlertPopup::OnBeforeNavigate(const std::string& address, bool clicked) {
     constexpr uint64_t kUnseenMs = 500;
     const std::optional<size_t> link = NumberOfLink(address);
-    if (clicked && ClickTime() < m_cameUp + kUnseenMs) return ClickBehind(*this, PressPlace()), false;
+    if (clicked && ClickTime() < m_cameUp + kUnseenMs) {
+        if (GetActiveWindow()) ClickBehind(*this, PressPlace()); // else he works in another program, which may lie there
+        return false;
+    }
     const AlertEntry* entry = clicked && link ? MeantByClick(*link) : nullptr;
     if (entry)
         static_cast<CHeaderDoc*>(entry->list->GetDocument())->ShowHeadlineInView(*entry->list, entry->headline.Number(HeadlineField::Id));
