@@ -265,6 +265,7 @@ void CMSBrowserView::TakeListedPage(const PageAddress& page, const std::string& 
     if (isOther) {
         m_symbol = firstValue;
         m_serviceSymbol.clear();
+        if (Frame().IsTopView(this)) Frame().ShowExpressionInToolbar(m_symbol);
     }
     m_page = page;
     Frame().MarkWorkspaceDirty();
@@ -299,13 +300,11 @@ void CMSBrowserView::BindCommands() {
 }
 
 void CMSBrowserView::OnBrowserBack() {
-    m_userLeads = true;
     m_web.GoBack();
     E_LOG("Back: %s\n", WithoutPasswords(m_web.GetLocationURL()));
 }
 
 void CMSBrowserView::OnBrowserForward() {
-    m_userLeads = true;
     m_web.GoForward();
     E_LOG("Forward: %s\n", WithoutPasswords(m_web.GetLocationURL()));
 }

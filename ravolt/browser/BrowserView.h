@@ -48,6 +48,7 @@ private:
     void UpdateCaption();
 
     bool OnBeforeNavigate(const std::string& address, bool clicked) override;
+    void OnWalkHistory() override { m_userLeads = true; }
     void OnNavigateComplete(const std::string& address) override;
     void OnNavigateError(const std::string& address) override;
     void OnStatusText(const std::string& text) override;

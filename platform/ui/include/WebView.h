@@ -14,6 +14,7 @@ public:
     // False cancels. Asked for each redirect too, and for a clicked link of any scheme, so that a page of the program's own can
     // have links like "symbol:2" that its listener answers.
     virtual bool OnBeforeNavigate(const std::string& /*address*/, bool /*clicked*/) { return true; }
+    virtual void OnWalkHistory() {} // the load that follows, if there is one, is the user's going back or forward
     virtual void OnNavigateComplete(const std::string& /*address*/) {} // the one reached, after redirects
     virtual void OnDocumentComplete(const std::string& /*address*/) {}
     virtual void OnNavigateError(const std::string& /*address*/) {} // in place of those two
@@ -75,7 +76,8 @@ public:
 
     WebRecorder* Recorder() const; // null unless RAVOLT_WEB=record
 
-    BOOL PreTranslateMessage(MSG& message) override; // Ctrl+C copies from the page, whatever the frame uses it for
+    // Ctrl+C copies from the page, whatever the frame uses it for; Alt+Left and Alt+Right walk its history.
+    BOOL PreTranslateMessage(MSG& message) override;
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;

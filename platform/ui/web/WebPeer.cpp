@@ -124,6 +124,11 @@ void WebPeer::Navigate(const std::string& text) {
     });
 }
 
+void WebPeer::WalkHistory(int steps) {
+    if (WebListener* listener = LiveListener()) listener->OnWalkHistory();
+    m_page->Go(steps);
+}
+
 void WebPeer::SetHtml(const std::string& html) {
     ++m_loads;
     m_state = WebState::Loading;
@@ -198,8 +203,8 @@ void WebPeer::HistoryChanged(bool back, bool forward) {
 void WebPeer::ShowMenu(LPARAM screen) {
     auto* menu = new QMenu(m_widget);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    menu->addAction(QStringLiteral("&Back"), [this] { m_page->Go(-1); })->setEnabled(m_back);
-    menu->addAction(QStringLiteral("&Forward"), [this] { m_page->Go(1); })->setEnabled(m_forward);
+    menu->addAction(QStringLiteral("&Back"), [this] { WalkHistory(-1); })->setEnabled(m_back);
+    menu->addAction(QStringLiteral("&Forward"), [this] { WalkHistory(1); })->setEnabled(m_forward);
     menu->addAction(QStringLiteral("&Refresh"), [this] { m_page->Go(0); })->setEnabled(m_location != CWebView::kBlank);
     menu->addSeparator();
     menu->addAction(QStringLiteral("&Copy"), [this] { m_page->Copy(); });

@@ -16,6 +16,7 @@ public:
 
     WebPage& Page() const { return *m_page; }
     void Navigate(const std::string& address);
+    void WalkHistory(int steps);
     void SetHtml(const std::string& html);
     void Exec(WebCommand command, const std::string& name);
 

@@ -16,7 +16,9 @@ bool CWebView::Create(const CRect& rect, CWnd* parent, UINT id) { return Create(
 BOOL CWebView::PreTranslateMessage(MSG& message) {
     const bool copies = message.message == WM_KEYDOWN && message.wParam == 'C' && IsKeyPressed(VK_CONTROL) && !IsKeyPressed(VK_SHIFT);
     if (copies && WebOf(*this)) WebOf(*this)->Page().Copy();
-    return copies;
+    const bool back = message.wParam == VK_LEFT, walks = message.message == WM_SYSKEYDOWN && (back || message.wParam == VK_RIGHT);
+    if (walks) back ? GoBack() : GoForward();
+    return copies || walks;
 }
 
 void CWebView::Navigate(const std::string& address) {
@@ -24,11 +26,11 @@ void CWebView::Navigate(const std::string& address) {
 }
 
 void CWebView::GoBack() {
-    if (WebPeer* peer = WebOf(*this)) peer->Page().Go(-1);
+    if (WebPeer* peer = WebOf(*this)) peer->WalkHistory(-1);
 }
 
 void CWebView::GoForward() {
-    if (WebPeer* peer = WebOf(*this)) peer->Page().Go(1);
+    if (WebPeer* peer = WebOf(*this)) peer->WalkHistory(1);
 }
 
 void CWebView::Refresh() {

@@ -129,6 +129,22 @@ TEST_F(Browser, GoesOnWithTheListedPageThatTheUserCameTo) {
     EXPECT_EQ(Next(view), "/profile?symbols=ORCL");
 }
 
+TEST_F(Browser, AltLeftLeadsBackToTheLastSymbol) {
+    CMSBrowserView& view = Open(headlines, "");
+    Next(view);
+    for (const char* symbol : {"XYZ", "IBM"}) {
+        Tell(view, symbol);
+        Next(view);
+    }
+    MSG altLeft{.hwnd = view.Web().m_hWnd, .message = WM_SYSKEYDOWN, .wParam = VK_LEFT};
+    EXPECT_TRUE(view.Web().PreTranslateMessage(altLeft));
+    EXPECT_THAT(Next(view), HasSubstr("symbols=XYZ"));
+    EXPECT_THAT(Caption(view), EndsWith("[XYZ]"));
+    std::string shown;
+    EXPECT_TRUE(Frame().GetToolbarExpression(shown, false, false));
+    EXPECT_EQ(shown, "XYZ");
+}
+
 TEST_F(Browser, HomeAndBrokerPageComeFromThePreferences) {
     CMSBrowserView& view = Open(browsers, "");
     EXPECT_EQ(Next(view), "/news?symbols=XYZ");

@@ -108,7 +108,8 @@ TEST_P(EitherMaker, TellsARedirectedLoadInOrderAndWalksItsHistory) {
     EXPECT_THAT(events, ElementsAre("clicked /two", "reached /two", "complete /two"));
     EXPECT_EQ(view->GetTitle(), "");
     EXPECT_TRUE(back);
-    ASSERT_TRUE(Ends([&] { view->GoBack(); }));
+    MSG altLeft{.hwnd = view->m_hWnd, .message = WM_SYSKEYDOWN, .wParam = VK_LEFT};
+    ASSERT_TRUE(Ends([&] { EXPECT_TRUE(view->PreTranslateMessage(altLeft)); }));
     EXPECT_EQ(view->GetLocationURL(), server.Address("/one"));
     EXPECT_TRUE(forward);
 
