@@ -135,18 +135,9 @@ void CHeaderView::OnRefreshTimer() {
 void CHeaderView::Refresh(CHeadlineTable::Successor successor) {
     if (std::exchange(m_refreshDue, false)) KillTimer(kRefreshTimer);
     const QueryLink& link = Document().Link();
-    HeadlineRows rows(link.OpenCursor(m_options.Selection(link.Number())));
-    const bool beingRead = HasLeftByBeingRead(rows);
-    m_table.SetRows(std::move(rows), beingRead ? CHeadlineTable::Successor::None : successor);
+    m_table.SetRows(HeadlineRows(link.OpenCursor(m_options.Selection(link.Number(), m_previewed))), successor);
     ShowState();
-    if (!beingRead) FollowFocus();
-}
-
-// Among unread headlines, the shown one leaves the list while it is being read. If the next took its place, that would be marked in its
-// turn, and so on through the whole list. So its story stays, and nothing is selected.
-bool CHeaderView::HasLeftByBeingRead(const HeadlineRows& rows) const {
-    return m_options.readFilter == ListOptions::ReadFilter::Unread && m_previewed != kNoHeadline && rows.RowOf(m_previewed) < 0
-           && HeadlineRows(Document().OpenHeadlineCursor(m_previewed)).Count() > 0;
+    FollowFocus();
 }
 
 static const char* StateText(const QueryLink& link) {
@@ -186,7 +177,11 @@ void CHeaderView::SelectRow(int row) {
 void CHeaderView::FollowFocus() {
     const int row = m_table.FocusedRow();
     const int32_t headline = m_table.GetItemState(row, LVIS_SELECTED) ? m_table.Rows().IdAt(row) : kNoHeadline;
-    if (std::exchange(m_previewed, headline) == headline) return;
+    const int32_t before = std::exchange(m_previewed, headline);
+    if (before == headline) return;
+    const HeadlineRows& rows = m_table.Rows();
+    if (m_options.readFilter == ListOptions::ReadFilter::Unread && rows.Number(rows.RowOf(before), HeadlineField::Read))
+        RefreshSoon(); // it has stayed only while it was being read
     m_storyDue = true;
     SetTimer(kPreviewTimer, kPreviewDelayMs, [this] { ShowFocusedStory(); });
 }

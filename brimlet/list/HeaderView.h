@@ -42,7 +42,6 @@ private:
     void TakeQueryText();
     void RefreshSoon();
     void OnRefreshTimer();
-    bool HasLeftByBeingRead(const HeadlineRows& rows) const;
     void ShowState();
     void SelectRow(int row); // and scrolls to it; -1: none
     void FollowFocus();

@@ -41,9 +41,7 @@ void CHeadlineTable::SetRows(HeadlineRows rows, Successor successor) {
 
     std::vector<RowRange> selection = m_rows.RangesOf(before.IdsOf(oldSelection));
     int focus = m_rows.RowOf(before.IdAt(oldFocus));
-    if (focus < 0 && successor == Successor::None) { // the arrow key then leads to the next one
-        focus = std::clamp(oldFocus - 1, -1, m_rows.Count() - 1);
-    } else if (focus < 0) { // the row that takes the place of a lost one is never added to what the user has chosen
+    if (focus < 0) { // the row that takes the place of a lost one is never added to what the user has chosen
         focus = std::min(oldFocus, m_rows.Count() - 1);
         if (successor == Successor::SameRow && focus >= 0 && selection.empty() && !oldSelection.empty()) selection = {{focus, focus}};
     }

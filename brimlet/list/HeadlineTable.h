@@ -16,7 +16,7 @@ public:
     [[nodiscard]] bool Create(CWnd& parent, const CGlimberDocument& document);
 
     // Selection and focus stay with their headlines. So does the top row, unless the list stands at its top.
-    enum class Successor { SameRow, Unselected, None }; // of a focused headline that is gone; the second is that row too, only focused
+    enum class Successor { SameRow, Unselected }; // of a focused headline that is gone; the second is that row too, only focused
     void SetRows(HeadlineRows rows, Successor successor);
     const HeadlineRows& Rows() const { return m_rows; }
     int FocusedRow() const { return GetNextItem(-1, LVNI_FOCUSED); }

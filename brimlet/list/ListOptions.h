@@ -1,5 +1,6 @@
 // Which of a query's headlines a list shows, and in what order. A new list begins with what was chosen last.
 #pragma once
+#include "brimlet/query/ItemName.h"
 #include "outside/mardrel/HeadlineRecord.h"
 
 constexpr char kListSection[] = "Filter Defaults";
@@ -16,7 +17,8 @@ struct ListOptions {
     void CycleOrder(HeadlineField field); // ascending, descending, unsorted
     bool IsSortedBy(HeadlineField field) const { return sorted && sortField == field; }
 
-    std::string Selection(int32_t queryNumber) const; // "4==17 AND 2==0;5 -10"
+    // "4==17 AND 2==0;5 -10". The headline that is being read stays among the unread ones.
+    std::string Selection(int32_t queryNumber, int32_t beingRead = kNoHeadline) const;
     std::string ShownMarks() const;                   // "flagged and unread", or empty for all headlines
     std::string WhyEmpty(int headlines) const;        // told when none of a query's headlines passes
 

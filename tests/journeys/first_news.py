@@ -28,18 +28,19 @@ with Desk(program="brimlet") as desk:
     desk.sees_no(second[:30] + "*", inside=LIST)
     desk.sees(newest[:30] + "*", inside=LIST)
 
-    # Among unread headlines one that is read leaves the list, but not while its menu is open.
+    # Among unread headlines one that is read stays until another is chosen.
     desk.menu("View", "Display", "Unread")
     desk.sees("Sample: XYZ*, only unread*")
-    third = desk.market.ask("NEWS", "list", "XYZ", "", "", "", 3)[2][5]
-    desk.click(third[:30] + "*", inside=LIST, button=3)
+    read, other = [row[5] for row in desk.market.ask("NEWS", "list", "XYZ", "", "", "", 5)[3:]]
+    desk.click(read[:30] + "*", inside=LIST, button=3)
     desk.sees("Toggle Flagged", kind="item")
     time.sleep(3)  # it counts as read by now
     desk.menu("Toggle Flagged")
-    desk.sees_no(third, kind="cell", inside=LIST)
+    desk.click(other[:30] + "*", inside=LIST)
+    desk.sees_no(read, kind="cell", inside=LIST)
     desk.menu("View", "Display", "Unread")
     desk.menu("View", "Display", "Flagged")
-    desk.sees(third, kind="cell", inside=LIST)
+    desk.sees(read, kind="cell", inside=LIST)
 
     # A new query's list has the keys, and not the one below.
     desk.menu("View", "Display", "All")

@@ -42,6 +42,7 @@ TEST(ListOptions, MakeTheSelectionText) {
     options.ToggleReadFilter(ListOptions::ReadFilter::Unread);
     options.CycleOrder(Time);
     EXPECT_EQ(options.Selection(17), "4==17 AND 2==0;5 -10");
+    EXPECT_EQ(options.Selection(17, 501), "4==17 AND 2==0 OR 4==17 AND 11==501;5 -10");
     options.flaggedOnly = true;
     options.ToggleReadFilter(ListOptions::ReadFilter::Read);
     options.CycleOrder(Time);

@@ -79,19 +79,22 @@ TEST_F(Story, WhatIsMarkedAsUnreadByHandStaysSoUntilItIsChosenAnew) {
     EXPECT_TRUE(list.SoonMarked(Read, {"second"}));
 }
 
-TEST_F(Story, StaysWhenBeingReadTakesItOutOfTheUnreadOnes) {
+TEST_F(Story, IsListedAmongTheUnreadOnesUntilAnotherIsChosen) {
     const std::vector<int32_t> ids = news.Send({{"first"}, {"second"}, {"third"}});
     SetSettingInt(SettingId::MarkTimeout, 0);
     const ListWindow list(OpenList());
     GiveCommand(ID_DISPLAY_UNREAD);
     list.Mouse("click", 1);
-    ASSERT_TRUE(list.SoonHas(2));
+    ASSERT_TRUE(list.SoonMarked(Read, {"second"}));
     news.SendOne({"fourth"});
-    ASSERT_TRUE(list.SoonHas(3));
-    EXPECT_THAT(list.Selected(), IsEmpty());
+    ASSERT_TRUE(list.SoonHas(4));
+    EXPECT_THAT(list.Selected(), ElementsAre("second"));
     EXPECT_EQ(list.pane.ShownHeadline(), ids[1]);
+    SetSettingInt(SettingId::MarkTimeout, 3600);
     drive::Key("Down");
     EXPECT_TRUE(Soon([&] { return list.pane.ShownHeadline() == ids[0]; }));
+    ASSERT_TRUE(list.SoonHas(3));
+    EXPECT_THAT(list.Selected(), ElementsAre("first"));
 }
 
 TEST_F(Story, AHiddenPaneLoadsAndMarksNothingUntilItIsShown) {
