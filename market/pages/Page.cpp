@@ -37,15 +37,29 @@ footer { display: block; margin-top: 20px; font-size: 12px; }
 }
 )";
 
-// The content is swapped in place, so that the page keeps its scroll position. Below the top, the first line in view stays where it is: a
-// click would meet its neighbour. When the market is gone, a reload lets the window find it.
+// The content is swapped in place, so that the page keeps its scroll position. Below the top, the first line in view stays where it is. At
+// the top a new line pushes the others down: a hand that was on its way to one, or rested on it, means that one. When the market is gone, a
+// reload lets the window find it.
 constexpr char kRenewal[] = R"(<script>
+const now = () => performance.now(), isNear = (a, b) => Math.hypot(a.x - b.x, a.y - b.y) < 5;
+let hand = {x: 0, y: 0, began: 0, moved: 0}, press = {}, swap = {};
+addEventListener('mousemove', ({x, y}) => hand = {x, y, began: now() - hand.moved < 300 ? hand.began : now(), moved: now()});
+addEventListener('mousedown', ({x, y}) => press = {x, y, time: now()});
+addEventListener('scroll', () => swap = {}); // he sees where they are
+addEventListener('click', event => {
+  if (!swap.links || !event.detail) return;
+  if (press.time > swap.time + 700 || (hand.began > swap.time + 200 && !isNear(press, swap.hand))) return; // he has seen it
+  event.preventDefault();
+  const meant = swap.links.find(({place}) => press.x >= place.left && press.x < place.right && press.y >= place.top && press.y < place.bottom);
+  [...document.links].find(link => link.href == meant?.href)?.click();
+}, true);
 setInterval(() => fetch(location.href).then(answer => answer.arrayBuffer()).then(bytes => {
   const text = new TextDecoder(document.characterSet).decode(bytes);
   const shown = document.querySelector('main'), fresh = new DOMParser().parseFromString(text, 'text/html').querySelector('main');
   if (fresh.innerHTML == shown.innerHTML) return;
   const links = () => [...shown.querySelectorAll('a')], topOf = link => link.getBoundingClientRect().top;
   const first = scrollY > 0 && links().find(link => topOf(link) >= 0), place = first && topOf(first);
+  swap = {time: now(), hand, links: links().map(link => ({href: link.href, place: link.getBoundingClientRect()}))};
   shown.innerHTML = fresh.innerHTML;
   const again = first && links().find(link => link.href == first.href);
   if (again) scrollBy(0, topOf(again) - place);
