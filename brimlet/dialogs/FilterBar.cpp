@@ -191,7 +191,11 @@ void CFilterBar::ShowValues() {
 void CFilterBar::TakeValue(UINT id) {
     switch (id) {
     case kSymbols: m_values.symbol = GetDlgItemText(id); break;
-    case kKeywords: m_values.keyword = GetDlgItemText(id); break;
+    case kKeywords: {
+        const std::string before = std::exchange(m_values.keyword, GetDlgItemText(id));
+        if (m_values.keyword != before && m_values.keyword.size() <= 1) KeywordOptions().ToSettings(); // one is typed anew
+        break;
+    }
     case kDaysBack: // an emptied box means the last number: with none, nothing would be found
         if (StartsWithDigit(Trim(GetDlgItemText(id)))) m_values.daysBack = GetDlgItemInt(id);
         break;

@@ -156,6 +156,8 @@ TEST_F(QueryDialogs, TheWordListsInsertOnceDeleteAndHandBack) {
     EXPECT_EQ(Docked().GetDlgItemText(Bar::kKeywords), "Oil,coal");
     EXPECT_THAT(GetHistory("Sample", HistoryField::Keyword), ElementsAre("Oil", "coal"));
     EXPECT_THAT(Go(Docked()), ElementsAre("Oil merger"));
+    for (const char* typed : {"O", "OI", "OIL"}) Type(Docked(), Bar::kKeywords, typed);
+    EXPECT_EQ(Go(Docked()).size(), 3u) << "the switches were for the other words";
 
     drive::OnNextDialog(CSymbolDlg::kNumber, [](CDialog& dialog) {
         Type(dialog, CSymbolDlg::kEntry, "IBM");
