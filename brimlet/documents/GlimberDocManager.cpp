@@ -155,14 +155,16 @@ bool CGlimberDocManager::LoadTemplate(const std::string& path) {
 }
 
 bool CGlimberDocManager::OpenWindows(const std::vector<TemplateWindow>& windows) {
-    for (const auto& [itemName, rect, alert] : windows) {
+    for (const auto& [itemName, rect, alert, options] : windows) {
         CGlimberDoc* document = OpenInNewWindow(itemName); // also when two of them match, as two lists that were edited may
         if (!document) {
             AfxMessageBox(kOpenFailed, MB_ICONEXCLAMATION);
             return false;
         }
         MoveToStoredPlace(*document->Frame(), rect);
-        if (auto* list = dynamic_cast<CHeaderDoc*>(document); list && alert) list->SetAlertEnabled(*alert);
+        auto* list = dynamic_cast<CHeaderDoc*>(document);
+        if (list && alert) list->SetAlertEnabled(*alert);
+        if (list && options) list->SetOptions(*options);
     }
     return true;
 }
@@ -172,7 +174,8 @@ std::vector<TemplateWindow> CGlimberDocManager::UsersWindows() const {
     for (CGlimberDoc* document : UsersDocuments()) {
         if (!document->Frame() || document->Link().Text().empty()) continue;
         const auto* list = dynamic_cast<const CHeaderDoc*>(document);
-        windows.push_back({document->MakeItemName(), PlaceOf(*document->Frame()), list && list->IsAlertEnabled()});
+        windows.push_back({document->MakeItemName(), PlaceOf(*document->Frame()), list && list->IsAlertEnabled(),
+                           list ? list->Options() : ListOptions()});
     }
     return windows;
 }

@@ -52,7 +52,7 @@ void CHeaderDoc::Load(CArchive& archive) {
     }
 }
 
-// The switches stay on for the next searches, and one that finds nothing has to tell why.
+// The bar doesn't show the switches, and a search that finds nothing has to tell why.
 static std::string KeywordsWithSwitches(const QueryFields& fields) {
     std::string switches;
     const bool several = ReadWordList(fields.Text(QueryField::Keyword), kAfterKeyword).size() > 1;
@@ -81,7 +81,7 @@ std::string CHeaderDoc::MakeTitle() const {
     title += Format(" - %d", Link().Count());
     if (Link().Omitted()) title += Format(" of %d", Link().Count() + Link().Omitted());
     // A new list takes over which headlines the last one showed. Scripts read the count at the title's end.
-    const std::string marks = FirstList() && !IsEmbedded() ? FirstList()->ShownMarks() : "";
+    const std::string marks = IsEmbedded() ? "" : Options().ShownMarks();
     return marks.empty() ? title : title + ", only " + marks;
 }
 
@@ -124,4 +124,10 @@ bool CHeaderDoc::IsAlertEnabled() const { return FirstList() && FirstList()->IsA
 
 void CHeaderDoc::SetAlertEnabled(bool enabled) {
     if (HeadlineList* list = FirstList()) list->SetAlertEnabled(enabled);
+}
+
+ListOptions CHeaderDoc::Options() const { return FirstList() ? FirstList()->Options() : ListOptions(); }
+
+void CHeaderDoc::SetOptions(const ListOptions& options) {
+    if (HeadlineList* list = FirstList()) list->SetOptions(options);
 }

@@ -1,6 +1,7 @@
 // The document of a headline list.
 #pragma once
 #include "brimlet/documents/GlimberDoc.h"
+#include "brimlet/documents/ListOptions.h"
 
 // What the document asks of the view that lists its headlines.
 class HeadlineList {
@@ -8,7 +9,8 @@ public:
     virtual bool IsAlertEnabled() const = 0;
     virtual void SetAlertEnabled(bool enabled) = 0;
     virtual int SelectHeadline(int32_t headline, bool ensureVisible) = 0; // its row, or -1
-    virtual std::string ShownMarks() const = 0;                           // "flagged and unread": all others are left out
+    virtual const ListOptions& Options() const = 0;
+    virtual void SetOptions(const ListOptions& options) = 0; // for this list only: new ones don't begin with them
 
 protected:
     ~HeadlineList() = default;
@@ -26,9 +28,11 @@ public:
     void ShowHeadlineInView(CView& list, int32_t headline); // for a click in the pop-up; the view is a HeadlineList
     void RaiseAlert(CView& list, NewsCursor& headlines);
 
-    // The switch of the first list view; without one it is off.
+    // Those of the first list view; without one the alert is off.
     bool IsAlertEnabled() const;
     void SetAlertEnabled(bool enabled);
+    ListOptions Options() const;
+    void SetOptions(const ListOptions& options);
 
 private:
     std::string MakeTitle() const override;

@@ -13,13 +13,19 @@ std::vector<TemplateWindow> ReadTemplateFile(const std::string& path) {
     const auto count = uint32_t(archive.ReadNumber());
     if (count > kMostWindows) ThrowForeignFile();
     std::vector<TemplateWindow> windows(count);
-    for (auto& [itemName, rect, alert] : windows) {
+    for (auto& [itemName, rect, alert, options] : windows) {
         itemName = archive.ReadText();
         if (!ItemName::Parse(itemName)) ThrowForeignFile();
         for (auto* edge : {&rect.left, &rect.top, &rect.right, &rect.bottom}) *edge = archive.ReadNumber();
     }
     if (archive.Left() == 0) return windows;
     for (TemplateWindow& window : windows) window.alert = archive.ReadNumber() != 0;
+    if (archive.Left() == 0) return windows;
+    for (TemplateWindow& window : windows) {
+        ListOptions::Stored values;
+        for (int32_t& value : values) value = archive.ReadNumber();
+        window.options = ListOptions::From(values);
+    }
     return windows;
 }
 
@@ -28,10 +34,13 @@ void WriteTemplateFile(const std::string& path, const std::vector<TemplateWindow
     CArchive archive(file);
     WriteVersionHeader(archive);
     archive.WriteNumber(int32_t(windows.size()));
-    for (const auto& [itemName, rect, alert] : windows) {
+    for (const auto& [itemName, rect, alert, options] : windows) {
         archive.WriteText(itemName);
         for (const int edge : {rect.left, rect.top, rect.right, rect.bottom}) archive.WriteNumber(edge);
     }
-    for (const TemplateWindow& window : windows) archive.WriteNumber(window.alert.value_or(false)); // older programs stop reading before
+    // Older programs stop reading before the one or the other of these.
+    for (const TemplateWindow& window : windows) archive.WriteNumber(window.alert.value_or(false));
+    for (const TemplateWindow& window : windows)
+        for (const int32_t value : window.options.value_or(ListOptions()).ToStored()) archive.WriteNumber(value);
     WriteStoredFile(path, file.Detach());
 }

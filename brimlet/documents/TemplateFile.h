@@ -1,5 +1,6 @@
 // The file of a template: which windows were open, and where. Both functions throw as those of StoredFiles.h do.
 #pragma once
+#include "brimlet/documents/ListOptions.h"
 #include "platform/core/include/Geometry.h"
 
 #include <optional>
@@ -8,8 +9,10 @@
 
 struct TemplateWindow {
     std::string itemName;
-    CRect rect;                  // in the main frame's middle
-    std::optional<bool> alert{}; // of a list; none in an older file
+    CRect rect; // in the main frame's middle
+    // Of a list; none in an older file.
+    std::optional<bool> alert{};
+    std::optional<ListOptions> options{};
 };
 
 std::vector<TemplateWindow> ReadTemplateFile(const std::string& path); // all or nothing; every name is an item name

@@ -1,7 +1,7 @@
 #include "brimlet/list/ColumnTable.h"
 
 #include "brimlet/base/Settings.h"
-#include "brimlet/list/ListOptions.h"
+#include "brimlet/documents/ListOptions.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/WinApp.h"
 

@@ -17,7 +17,8 @@ public:
     bool IsAlertEnabled() const override { return m_alertEnabled; }
     void SetAlertEnabled(bool enabled) override { m_alertEnabled = enabled; }
     int SelectHeadline(int32_t headline, bool ensureVisible) override;
-    std::string ShownMarks() const override { return m_options.ShownMarks(); }
+    const ListOptions& Options() const override { return m_options; }
+    void SetOptions(const ListOptions& options) override;
 
     void OnInitialUpdate() override;
     void OnUpdate(CView* sender, LPARAM hint, void* object) override;

@@ -148,6 +148,13 @@ void CHeaderView::OnColumnClick(NMHDR& notice, LRESULT&) {
 
 // ---- What is shown
 
+void CHeaderView::SetOptions(const ListOptions& options) {
+    m_options = options;
+    Document().UpdateTitle();
+    Refresh();
+    m_table.ShowOrder(m_options);
+}
+
 void CHeaderView::FilterChanged() {
     m_options.SaveFilter();
     Document().UpdateTitle();

@@ -3,9 +3,9 @@
 #pragma once
 #include "brimlet/base/Settings.h"
 #include "brimlet/documents/DocumentSettings.h"
+#include "brimlet/documents/ListOptions.h"
 #include "brimlet/list/ColumnTable.h"
 #include "brimlet/list/HeadlineRows.h"
-#include "brimlet/list/ListOptions.h"
 #include "platform/ui/include/RowsBeforeMove.h"
 
 class CHeadlineTable : public CListCtrl {

@@ -133,6 +133,8 @@ TEST_F(Documents, ATemplateBringsListsAndStoriesBackToTheirPlaces) {
     for (size_t i = 0; i < places.size(); ++i) documents[i]->Frame()->MoveWindow(places[i]);
     const std::string firstName = first->MakeItemName();
     second->SetAlertEnabled(true);
+    const ListOptions flaggedByTime{.flaggedOnly = true, .sorted = true, .sortField = HeadlineField::Time};
+    second->SetOptions(flaggedByTime);
     EXPECT_EQ(Told([&] { EXPECT_FALSE(app->SaveAllModified()); }, IDCANCEL), "Save changes to morning.HQT?");
     Told([&] { EXPECT_TRUE(app->SaveAllModified()); }, IDYES);
     EXPECT_THAT(FileText(path), testing::StartsWith(kHeader + Number(3) + Counted(firstName) + Number(0) + Number(0) + Number(300)));
@@ -151,6 +153,8 @@ TEST_F(Documents, ATemplateBringsListsAndStoriesBackToTheirPlaces) {
         EXPECT_EQ(back[0]->MakeItemName(), firstName);
         EXPECT_FALSE(static_cast<CHeaderDoc*>(back[0])->IsAlertEnabled());
         EXPECT_TRUE(static_cast<CHeaderDoc*>(back[1])->IsAlertEnabled());
+        EXPECT_EQ(static_cast<CHeaderDoc*>(back[0])->Options().ToStored(), ListOptions().ToStored());
+        EXPECT_EQ(static_cast<CHeaderDoc*>(back[1])->Options().ToStored(), flaggedByTime.ToStored());
         EXPECT_TRUE(Soon([&] { return back[2]->GetTitle() == "old news"; }));
         for (CGlimberDoc* document : back) EXPECT_FALSE(document->IsModified());
     }

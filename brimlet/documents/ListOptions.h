@@ -3,10 +3,16 @@
 #include "brimlet/query/ItemName.h"
 #include "outside/mardrel/HeadlineRecord.h"
 
+#include <array>
+
 constexpr char kListSection[] = "Filter Defaults";
 
 struct ListOptions {
     enum class ReadFilter { All = -1, Unread = 0, Read = 1 };
+
+    using Stored = std::array<int32_t, 5>; // in the profile and in templates; whatever they hold gives options that are valid
+    static ListOptions From(const Stored& values);
+    Stored ToStored() const;
 
     static ListOptions Load();
     void SaveFilter() const;
@@ -19,8 +25,8 @@ struct ListOptions {
 
     // "4==17 AND 2==0;5 -10". The headline that is being read stays among the unread ones.
     std::string Selection(int32_t queryNumber, int32_t beingRead = kNoHeadline) const;
-    std::string ShownMarks() const;                   // "flagged and unread", or empty for all headlines
-    std::string WhyEmpty(int headlines) const;        // told when none of a query's headlines passes
+    std::string ShownMarks() const;            // "flagged and unread", or empty for all headlines
+    std::string WhyEmpty(int headlines) const; // told when none of a query's headlines passes
 
     bool flaggedOnly = false;
     ReadFilter readFilter = ReadFilter::All;

@@ -1,4 +1,4 @@
-#include "brimlet/list/ListOptions.h"
+#include "brimlet/documents/ListOptions.h"
 
 #include "brimlet/base/Settings.h"
 #include "platform/ui/include/WinApp.h"
@@ -7,14 +7,22 @@ constexpr char kFlagged[] = "Flagged", kRead[] = "Readen", kSorted[] = "Sorted",
                kDescending[] = "Sorted Descending";
 constexpr int kNoField = -1;
 
+ListOptions ListOptions::From(const Stored& values) {
+    const auto [flagged, read, sorted, descending, orderBy] = values;
+    ListOptions options{.flaggedOnly = flagged != 0, .sorted = sorted != 0, .descending = descending != 0};
+    if (const auto filter = ReadFilter(read); filter == ReadFilter::Unread || filter == ReadFilter::Read) options.readFilter = filter;
+    if (const auto field = HeadlineField(orderBy); HeadlineRecord::PlaceOf(field)) options.sortField = field;
+    return options;
+}
+
+ListOptions::Stored ListOptions::ToStored() const {
+    return {flaggedOnly, int(readFilter), sorted, descending, sortField ? int(*sortField) : kNoField};
+}
+
 ListOptions ListOptions::Load() {
     const auto stored = [](const char* entry, int otherwise) { return Profile().GetInt(kListSection, entry, otherwise); };
-    ListOptions options{
-        .flaggedOnly = stored(kFlagged, 0) != 0, .sorted = stored(kSorted, 0) != 0, .descending = stored(kDescending, 0) != 0};
-    if (const auto filter = ReadFilter(stored(kRead, int(ReadFilter::All))); filter == ReadFilter::Unread || filter == ReadFilter::Read)
-        options.readFilter = filter;
-    if (const auto field = HeadlineField(stored(kOrderBy, kNoField)); HeadlineRecord::PlaceOf(field)) options.sortField = field;
-    return options;
+    return From(
+        {stored(kFlagged, 0), stored(kRead, int(ReadFilter::All)), stored(kSorted, 0), stored(kDescending, 0), stored(kOrderBy, kNoField)});
 }
 
 static void Store(const char* entry, int value) { AfxGetApp()->WriteProfileInt(kListSection, entry, value); }
