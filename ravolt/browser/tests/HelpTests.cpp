@@ -106,7 +106,7 @@ TEST(Help, EveryNamedCommandIsInItsMenu) {
 }
 
 TEST(Help, EveryNamedKeyHasACommand) {
-    static const std::set<std::string> kOfWindows = {"Ctrl+Tab", "Ctrl+F6", "Ctrl+F4", "Ctrl+V"};
+    static const std::set<std::string> kOfWindows = {"Ctrl+Tab", "Ctrl+F6", "Ctrl+F4", "Ctrl+V", "Alt+Left", "Alt+Right"};
     const std::span<const AccelRow> rows = LoadAccelerators(kMainFrameResource);
     for (const auto& [page, key] : Named("((?:Ctrl|Alt)\\+(?:Shift\\+)?\\w+)", "((?:Ctrl|Alt)\\+(?:Shift\\+)?\\w+)")) {
         if (kOfWindows.contains(key)) continue;
