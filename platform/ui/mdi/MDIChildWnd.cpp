@@ -41,7 +41,10 @@ BOOL CMDIChildWnd::PreCreateWindow(CREATESTRUCT& create) {
 }
 
 void CMDIChildWnd::OnDestroy() {
-    if (CMDIFrameWnd* frame = GetMDIFrame()) frame->m_area->Leaves(*this);
+    if (CMDIFrameWnd* frame = GetMDIFrame()) {
+        frame->m_area->Leaves(*this);
+        frame->m_area->UpdateScrolling(); // it may have been the last one outside
+    }
     CFrameWnd::OnDestroy();
 }
 

@@ -251,7 +251,7 @@ void MdiArea::FitFilled() {
 
 void MdiArea::OnSize(UINT kind, int cx, int cy) {
     CWnd::OnSize(kind, cx, cy);
-    const CSize before = std::exchange(m_size, {cx, cy});
+    const CSize before = std::exchange(m_size, GetWindowRect().Size());
     if (!m_arranging) KeepFilled(before, m_size);
     for (CMDIChildWnd* frame : Frames())
         if (frame->IsZoomed()) frame->SetWindowPos(nullptr, 0, 0, cx, cy, SWP_NOZORDER | SWP_NOACTIVATE);

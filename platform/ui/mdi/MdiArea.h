@@ -42,7 +42,7 @@ private:
     CMDIFrameWnd& m_frame;
     HWND m_active = 0;
     std::string m_emptyText;
-    CSize m_size; // of the client area
+    CSize m_size; // with the place of the scroll bars: a child outside must not keep the others from filling the area
     int m_opened = 0;
     bool m_arranging = false;
 };

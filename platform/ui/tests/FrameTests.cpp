@@ -428,6 +428,19 @@ TEST_F(Frames, ChildFramesThatFillTheAreaGoOnFillingIt) {
     const auto own = places();
     frame.MoveWindow({before.TopLeft(), CSize{before.Width() - 37, before.Height() - 41}});
     EXPECT_EQ(places(), own);
+
+    // Another one, partly outside, brings scroll bars, which go with it.
+    frame.MDITile();
+    const CRect whole = frame.MDIClient()->GetClientRect();
+    CFrameWnd* outside = FrameOf(Open("D"));
+    outside->MoveWindow({whole.CenterPoint(), whole.Size()});
+    EXPECT_NE(frame.MDIClient()->GetClientRect(), whole);
+    frame.MoveWindow(before);
+    outside->DestroyWindow();
+    expectFilled();
+    for (CFrameWnd* child : children) child->MoveWindow({whole.CenterPoint(), whole.Size()});
+    for (CFrameWnd* child : children) child->DestroyWindow();
+    EXPECT_EQ(frame.MDIClient()->GetClientRect().Size(), frame.MDIClient()->GetWindowRect().Size());
 }
 
 // Counts what the toolkit paints of a window and its children.
