@@ -46,6 +46,12 @@ TEST(FileDialog, GivesTheNameWithItsEndingAndTheOptionsBelow) {
         dialog.Panel()->CheckDlgButton(100, 1);
         static_cast<QDialog&>(window).accept();
         EXPECT_TRUE(window.isVisible()); // refused
+        QKeyEvent save(QEvent::ShortcutOverride, Qt::Key_S, Qt::AltModifier), letter(QEvent::ShortcutOverride, Qt::Key_S, Qt::NoModifier);
+        for (QKeyEvent* key : {&save, &letter}) {
+            key->ignore();
+            QApplication::sendEvent(dialog.Panel()->GetDlgItem(100)->Peer()->Widget(), key);
+        }
+        EXPECT_TRUE(!save.isAccepted() && letter.isAccepted()) << "the dialog's underlined letters work from the options, too";
         QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, QStringLiteral("\r"));
         QApplication::sendEvent(dialog.Panel()->GetDlgItem(100)->Peer()->Widget(), &enter);
         EXPECT_FALSE(window.isVisible()) << "Enter saves, from the options too";

@@ -202,6 +202,7 @@ public:
         case QEvent::KeyRelease: return object->isWidgetType() && Key(static_cast<QWidget*>(object), static_cast<QKeyEvent*>(event));
         case QEvent::ShortcutOverride: // keys come as keys: accelerators and mnemonics are the windows' own business
             if (!object->isWidgetType() || !WindowPeer::Of(static_cast<QWidget*>(object))) return false;
+            if (IsForToolkitDialog(*static_cast<QWidget*>(object), *static_cast<QKeyEvent*>(event))) return false;
             event->accept();
             return true;
         case QEvent::ContextMenu:
@@ -245,6 +246,11 @@ private:
     static bool IsPress(QEvent::Type type) {
         return type == QEvent::KeyPress || type == QEvent::Wheel || type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick
                || type == QEvent::MouseButtonRelease || type == QEvent::WindowActivate; // by a click or keys that come later, or never
+    }
+
+    // A mnemonic of its own, such as Save's, from the options below its files.
+    static bool IsForToolkitDialog(const QWidget& focus, const QKeyEvent& key) {
+        return key.modifiers() == Qt::AltModifier && !WindowPeer::Of(focus.window());
     }
 
     // Parts of a window that are no windows themselves (its scroll bars, cards, a menu bar) look after their own input.
