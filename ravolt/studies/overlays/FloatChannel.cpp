@@ -66,6 +66,14 @@ public:
         }
     }
 
+    std::optional<int> DistanceTo(CPoint point) const override {
+        const std::optional<int> toLines = StudyInstance::DistanceTo(point);
+        const auto box = Shown<FloatChannel>().edges ? Box() : std::nullopt;
+        if (!box || point.x < box->left || point.x > box->right) return toLines;
+        const int toEdges = std::min(std::abs(point.y - box->top), std::abs(point.y - box->bottom));
+        return std::min(toEdges, toLines.value_or(toEdges));
+    }
+
     std::optional<ValueRange> Range(const ScaleInfo& scale) const override {
         if (const auto lines = StudyInstance::Range(scale); lines || !Shown<FloatChannel>().edges) return lines;
         const auto high = LastValue(Plan().curves[kUpper]), low = LastValue(Plan().curves[kLower]);

@@ -24,8 +24,9 @@ class VolumeProfile : public StudyInstance {
 public:
     using StudyInstance::StudyInstance;
 
-    void Draw(CDC& dc, bool) override {
+    void Draw(CDC& dc, bool selected) override {
         const VolumeAtPrice& s = Shown<VolumeAtPrice>();
+        m_lines.clear();
         if (!ReadBars()) return;
         const int spacing = std::clamp(s.spacing, 1, kWidestSpacing);
         const int lowestRow = FillBins(spacing);
@@ -36,14 +37,27 @@ public:
         const CHScalePane& columns = *m_pane.GetHScale();
         const int left = columns.XFromIndex(m_firstRecord), span = columns.XFromIndex(m_lastRecord) - left;
         const double longest = span * std::clamp(s.percent, 1, 100) / 100.0;
-        CPen pen(PS_SOLID, PenWidth(s.width), s.color);
+        CPen pen(PS_SOLID, PenWidth(s.width, selected), s.color);
         const CSelect select(dc, pen);
         int y = pane.top + lowestRow;
         for (const double volume : m_bins) { // the volume of a difference may be negative
-            dc.MoveTo(pane.left + left, y);
-            dc.LineTo(pane.left + left + int(longest * std::max(volume, 0.0) / most), y);
+            const CRect& line =
+                m_lines.emplace_back(pane.left + left, y, pane.left + left + int(longest * std::max(volume, 0.0) / most), y);
+            dc.MoveTo(line.left, y);
+            dc.LineTo(line.right, y);
             y -= spacing;
         }
+    }
+
+    std::optional<int> DistanceTo(CPoint point) const override {
+        constexpr int kNearest = 4; // the lines lie behind the whole chart: a curve that lies nearer comes first
+        std::optional<int> least;
+        for (const CRect& line : m_lines) {
+            if (IsHidden() || point.x < line.left || point.x > line.right) continue;
+            const int distance = std::max(std::abs(point.y - line.top), kNearest);
+            least = std::min(distance, least.value_or(distance));
+        }
+        return least;
     }
 
 private:
@@ -95,6 +109,7 @@ private:
 
     std::vector<Bar> m_bars; // both are kept only for their memory
     std::vector<double> m_bins;
+    std::vector<CRect> m_lines; // as they were drawn last
     int32_t m_firstRecord = 0, m_lastRecord = 0;
 };
 

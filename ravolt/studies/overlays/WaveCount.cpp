@@ -60,6 +60,11 @@ class CZig : public StudyInstance {
 public:
     using StudyInstance::StudyInstance;
 
+    void Draw(CDC&, bool selected) override { // its lines come in the foreground
+        if (std::exchange(m_selected, selected) == selected) return;
+        for (Shapes* shapes : {&m_found, &m_projected}) Mark(*shapes);
+    }
+
     void DrawForeground(CDC& dc) override {
         const ChartAxes& axes = m_pane.Lines().Axes();
         if (!axes.IsReady()) return;
@@ -79,7 +84,7 @@ public:
         if (line == m_hovered) return line;
         if (m_hovered) {
             m_pane.InvalidateRect(m_hovered->Layout(axes).Bounds());
-            m_hovered->SetHover(false);
+            m_hovered->SetHover(m_selected);
         }
         m_hovered = line;
         if (line) {
@@ -87,6 +92,12 @@ public:
             m_pane.InvalidateRect(line->Layout(axes).Bounds());
         }
         return line;
+    }
+
+    std::optional<int> DistanceTo(CPoint point) const override {
+        constexpr int kReach = 4; // a curve that lies nearer comes first
+        const ChartAxes& axes = m_pane.Lines().Axes();
+        return !IsHidden() && axes.IsReady() && LineAt(axes, point) ? std::optional(kReach) : std::nullopt;
     }
 
     std::optional<ValueRange> Range(const ScaleInfo&) const override {
@@ -161,7 +172,7 @@ private:
         const std::optional<Newest> newest = s.drawProjections ? FindNewestBar() : std::nullopt;
         const bool anew = extremes != m_extremes || s != m_drawn;
         if (!anew && newest == m_newest) return;
-        if (m_hovered) m_hovered->SetHover(false);
+        if (m_hovered) m_hovered->SetHover(m_selected);
         m_extremes = std::move(extremes);
         m_drawn = s;
         m_newest = newest;
@@ -169,20 +180,26 @@ private:
             m_found = {};
             if (s.drawPatterns) AddPatterns(axes);
             if (s.drawZigZag) AddZigZag(axes);
+            if (m_selected) Mark(m_found);
         }
         m_projected = {};
         if (newest) AddProjections(axes);
+        if (m_selected) Mark(m_projected);
         m_hovered = LineUnderMouse(axes);
         if (m_hovered) m_hovered->SetHover(true);
     }
 
-    CLine* LineUnderMouse(const ChartAxes& axes) {
-        if (!m_mouse) return nullptr;
-        for (Shapes* shapes : {&m_found, &m_projected}) // from the top
-            for (CLine& line : shapes->lines | std::views::reverse)
-                if (!line.IsKnownOutOfView(axes) && line.HitTestSegments(axes, *m_mouse) >= 0) return &line;
+    void Mark(Shapes& shapes) {
+        for (CLine& line : shapes.lines) line.SetHover(m_selected || &line == m_hovered);
+    }
+
+    const CLine* LineAt(const ChartAxes& axes, CPoint point) const {
+        for (const Shapes* shapes : {&m_found, &m_projected}) // from the top
+            for (const CLine& line : shapes->lines | std::views::reverse)
+                if (!line.IsKnownOutOfView(axes) && line.HitTestSegments(axes, point) >= 0) return &line;
         return nullptr;
     }
+    CLine* LineUnderMouse(const ChartAxes& axes) { return m_mouse ? const_cast<CLine*>(LineAt(axes, *m_mouse)) : nullptr; }
 
     static CCharPoint AnchorOf(const ChartAxes& axes, Point point) {
         CCharPoint anchor{.pr = point.value};
@@ -292,6 +309,7 @@ private:
     Shapes m_projected, m_found;
     std::optional<CPoint> m_mouse; // while it is over the pane, and not on a line of another instance
     CLine* m_hovered = nullptr;
+    bool m_selected = false; // all lines are marked
 };
 
 std::string ListLabel(const S& s) {

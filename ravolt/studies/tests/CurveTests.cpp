@@ -241,6 +241,26 @@ TEST_F(Curves, NearestLineIsSelectedHiddenAndDeleted) {
     EXPECT_TRUE(studies.DeleteSelectedInstance() && studies.List().size() == 1 && !studies.DeleteSelectedInstance());
 }
 
+TEST_F(Curves, WhatIsNoCurveIsSelectedByItsLinesToo) {
+    PaneStudies& studies = chart.Price().Studies();
+    for (const int type : {kWaveStudy, kVolumeAtPriceStudy}) {
+        const CurveStudy& study = chart.Add(type);
+        chart.PaintAll();
+        const std::vector<uint32_t> before = chart.Pixels();
+        const CRect pane = chart.Price().GetRect();
+        bool found = false;
+        for (CPoint point = pane.CenterPoint(); !found && point.x > pane.left; --point.x) found = studies.HitTest(point);
+        ASSERT_TRUE(found && studies.SelectedInstance(study) == 0) << type;
+        chart.PaintAll();
+        EXPECT_NE(chart.Pixels(), before) << type;
+        studies.ClearSelection();
+        chart.PaintAll();
+        EXPECT_EQ(chart.Pixels(), before) << type;
+        studies.Select(*studies.FindStudy(type), 0);
+        EXPECT_TRUE(studies.DeleteSelectedInstance() && !studies.FindStudy(type));
+    }
+}
+
 TEST_F(Curves, VolumeIsCutOffAtAMultipleOfItsRootMeanSquare) {
     SetDefault(kVolumeStudy, 2066, int64_t(1));
     SetDefault(kVolumeStudy, 2065, 0.5);
@@ -305,6 +325,10 @@ TEST(FloatBox, IsTheChannelOfTheBarBeforeAsFarBackAsThatHasOne) {
     expectBox(-5);
     chart.records.Change(38, {50, 56, 44, 50, 100, 55, 45, 20}); // more bars than have a channel
     expectBox(-9);
+
+    const CPoint edge{chart.m_pHScale->XFromIndex(-3), chart.Price().GetRect().top + chart.Price().GetVScale()->YFromValue(55)};
+    EXPECT_FALSE(chart.Price().Studies().HitTest({chart.m_pHScale->XFromIndex(-12), edge.y}));
+    EXPECT_TRUE(chart.Price().Studies().HitTest(edge));
 }
 
 TEST_F(Curves, FittedLineMovesAsAWholeAlsoOnAScaleSetByHand) {
