@@ -119,12 +119,12 @@ int Distance(COLORREF a, COLORREF b) {
     return std::abs(GetRValue(a) - GetRValue(b)) + std::abs(GetGValue(a) - GetGValue(b)) + std::abs(GetBValue(a) - GetBValue(b));
 }
 
-// Of some random colours the one that differs most from those of the other lines.
+// Of some random colours the one that differs most from those of the other lines. The chart may get a light or a dark ground later on.
 void ChooseColor(Expression& added, COLORREF ground, const std::vector<COLORREF>& others) {
     if (added.color != kAutomaticColor) return;
     constexpr int kDraws = 16;
     for (int draw = 0, farthest = -1; draw < kDraws; ++draw) {
-        const COLORREF drawn = ReadableOn(ground, MakeRandomColor());
+        const COLORREF drawn = ReadableOn(ground, ReadableOn(kDarkGround, ReadableOn(kLightGround, MakeRandomColor())));
         int nearest = INT_MAX;
         for (const COLORREF other : others) nearest = std::min(nearest, Distance(drawn, other));
         if (nearest <= farthest) continue;

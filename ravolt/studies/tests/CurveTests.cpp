@@ -389,6 +389,8 @@ TEST_F(Curves, OverlaysAreToldApartByTheirColors) {
     std::vector<CursorLabel> labels;
     studies.FindStudy(kOverlayExpressionStudy)->AddCursorLabels(0, labels);
     ASSERT_EQ(labels.size(), 6u);
+    for (const CursorLabel& label : labels) // the ground may change later on
+        for (const COLORREF ground : {kLightGround, kDarkGround}) EXPECT_GE(ContrastRatio(ground, label.m_crText), kLineContrast - 0.1);
     for (size_t i = 0; i < labels.size(); ++i)
         for (size_t j = 0; j < i; ++j) {
             int difference = 0;
