@@ -341,6 +341,24 @@ static bool KeepsDecimals(const CDataPane& pane, const ChartHost& view, int mark
     return study && study->KeepsDecimals(marker);
 }
 
+constexpr uint8_t kMillionths = 44; // an indicator's notation, with more decimals for smaller values
+
+// Beside its neighbours' two decimals a value near zero would look the largest with its five.
+static std::string IndicatorText(double value, double largest) {
+    const std::string text = PriceDoubleToText(largest, kMillionths);
+    const size_t decimals = text.size() - 1 - text.find('.');
+    return PriceDoubleToText(value, uint8_t(kPriceDecimal1 + decimals - 1));
+}
+
+double CVScalePane::LargestIndicator() const {
+    double largest = 0, value;
+    uint8_t type = 0;
+    LinearTransform transform;
+    for (int i = 0; i < m_pane.GetTotalInstances(); ++i)
+        if (m_pane.GetInstanceValue(i, value, type, transform) && type == kMillionths) largest = std::max(largest, std::abs(value));
+    return largest;
+}
+
 std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
     std::vector<Label> markers;
     if (m_bNoData) return markers;
@@ -351,6 +369,7 @@ std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
         text = m_view.WithDecimals(text, type);
     };
     const int count = m_pane.GetTotalInstances(), room = m_rect.Height() / std::max(m_view.m_sizeVScale.cy, 1);
+    const double largest = m_pane.IsBarPane() ? 0 : LargestIndicator();
     for (int i = 0; i < count && int(markers.size()) < room; ++i) {
         double value;
         uint8_t type = 0;
@@ -360,7 +379,9 @@ std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
         m_pane.GetLegendColors(i, text, back);
         values.push_back(transform.Apply(value));
         const bool ownDecimals = KeepsDecimals(m_pane, m_view, i), isFitted = values.back() != value;
-        std::string price = PriceDoubleToText(value, ownDecimals || isFitted ? type : NotationOf(type));
+        std::string price = type == kMillionths && !m_pane.IsBarPane()
+                                ? IndicatorText(value, largest)
+                                : PriceDoubleToText(value, ownDecimals || isFitted ? type : NotationOf(type));
         if (!ownDecimals) fit(price, type);
         markers.push_back(PlaceMarker(values.back(), std::move(price), text, back));
     }

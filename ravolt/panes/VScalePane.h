@@ -62,6 +62,7 @@ private:
     };
     void SetMarker(Marker& marker, const Marker& value);
     std::vector<Label> BuildMarkers() const;
+    double LargestIndicator() const; // among the newest values
     Label PlaceMarker(double value, std::string text, COLORREF textColor, COLORREF backColor) const;
     void SpreadMarkers(std::vector<Label>& markers, const std::vector<double>& values) const;
     bool SetRange(double min, double max); // false when it would turn over

@@ -3,6 +3,7 @@
 #include "platform/core/include/Text.h"
 #include "ravolt/panes/RecordWalk.h"
 #include "ravolt/panes/Study.h"
+#include "ravolt/panes/StudyPane.h"
 #include "tests/support/TestChart.h"
 #include "tests/support/TestHome.h"
 
@@ -220,6 +221,26 @@ TEST(Painting, LongMarkersFitTheScale) {
     for (int i = 0; i < 2; ++i) chart.PaintAll(); // the first makes the markers
     EXPECT_GT(widest, 0);
     EXPECT_LT(widest, chart.Price().GetVScale()->GetRect().Width());
+}
+
+TEST(Painting, MarkersOfAnIndicatorShareTheirDecimals) {
+    TestChart chart;
+    chart.Show(ScriptedRecords::Bars(300));
+    CDataPane& pane = *chart.m_arrPanes.emplace_back(std::make_unique<CStudyPane>(chart, 0, ScriptedStudy::kType));
+    const CRect prices = chart.Price().GetRect(), scale = chart.Price().GetVScale()->GetRect();
+    pane.SetRect({0, prices.bottom - 100, prices.right, prices.bottom});
+    pane.GetVScale()->SetRect({scale.left, prices.bottom - 100, scale.right, prices.bottom});
+    auto& study = static_cast<ScriptedStudy&>(*pane.Studies().List().front());
+    study.priceType = 44; // with more decimals for smaller values
+    int widest = 0;
+    study.draw = [&](CDC& dc) { widest = pane.GetVScale()->GetMaxLabelWidth(dc); };
+    const auto widthOf = [&](std::vector<double> values) {
+        study.values = std::move(values);
+        for (int i = 0; i < 2; ++i) chart.PaintAll(); // the first makes the markers
+        return widest;
+    };
+    EXPECT_EQ(widthOf({0.16, -0.00003}), widthOf({0.16, 0.16}));
+    EXPECT_GT(widthOf({0.00003, 0.00003}), widthOf({0.16, 0.16}));
 }
 
 TEST(PricePane, ScalesToCloseForLinesAndToStudiesWhenWanted) {
