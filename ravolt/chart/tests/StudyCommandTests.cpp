@@ -521,7 +521,7 @@ TEST_F(StudyCommands, DialogsCheckTheirNumbersAndKeepDefaults) {
 
 TEST_F(StudyCommands, EditStudiesDropsWhatGoesWithAPane) {
     if (!live) return;
-    constexpr UINT kEditStudies = 236, kList = 1044, kRemove = 1140, kRemoveAll = 1141;
+    constexpr UINT kEditStudies = 236, kList = 1044, kRemove = 1140;
     for (const int type : {kMovingAverageStudy, kRsiStudy, kVolumeStudy}) Add(type);
     drive::OnNextDialog(kEditStudies, [&](CDialog& dialog) {
         EXPECT_TRUE(drive::Select(dialog, kList, "RSI(14)"));
@@ -534,7 +534,15 @@ TEST_F(StudyCommands, EditStudiesDropsWhatGoesWithAPane) {
         list.SetCurSel(1);
         drive::Key("Delete");
         EXPECT_TRUE(PumpFor(5000, [&] { return list.GetCount() == 1; }));
-        dialog.SendMessage(WM_COMMAND, kRemoveAll);
+        list.SetCurSel(0);
+        bool edited = false;
+        drive::OnNextDialog(FindStudyKind(kMovingAverageStudy)->list->dialog.number, [&](CDialog& study) {
+            edited = true;
+            study.EndDialog(IDCANCEL);
+        });
+        drive::Key("e"); // as in the lists of a single study
+        EXPECT_TRUE(PumpFor(5000, [&] { return edited; }));
+        drive::Key("v");
     });
     CommandAndYes(ID_STUDIES_EDIT);
     EXPECT_TRUE(chart->m_arrPanes.size() == 1 && !Find(kMovingAverageStudy));
