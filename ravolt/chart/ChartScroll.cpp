@@ -108,8 +108,10 @@ bool ChartScroll::ScrollTo(const Goal& goal) {
         index = farthest;
         Frame().SetNote("Charts of minutes go back a million bars at most. Older dates need a longer interval.");
     }
-    if (index != anchor) m_chart.ScrollAndRefresh(index - anchor);
-    m_missing = 0;
+    int32_t records = index - anchor;
+    if (!goal.isDate && index > m_chart.m_pHScale->GetNewestIndex()) records = std::min(records, std::max(ToNewest(), 0));
+    if (records) m_chart.ScrollAndRefresh(records);
+    m_missing = index - anchor - records;
     return true;
 }
 
@@ -147,13 +149,15 @@ void ChartScroll::BroadcastTime(int32_t record, int32_t pulled, bool rescales) {
     const TRecordSet* set = IsLinked() ? m_chart.GetMainRecordSet() : nullptr;
     uint32_t time = 0;
     if (!set || record == kNoRecord) return;
-    // Among older bars a chart with more room than the one that was scrolled may stand beyond its newest bar already.
     const int32_t moved = record - m_chart.MiddleIndex(), beyond = moved - ToNewest();
-    const bool isNewest = beyond >= 0 && (s_shared.isNewest || moved + pulled >= 0);
+    // Among older bars a chart with more room than the one that was scrolled may stand beyond its newest bar already. It goes on by itself.
+    const bool hadRoom = s_shared.time && !s_shared.isNewest && ToNewest() + pulled < 0;
+    const bool isNewest = beyond >= 0 && !hadRoom;
     const Position position = isNewest ? kCenter : s_shared.position; // a date's: narrow and wide charts have other times in their middle
     const int32_t anchor = RecordAt(position) + moved;
     if (!set->GetETime(anchor, TRecordSet::OpenTime, &time) || time == kBeforeAll || time == kAfterAll) return;
     s_shared = {.time = time, .position = position, .isNewest = isNewest, .beyond = isNewest && s_shared.isNewest ? beyond : 0};
+    if (hadRoom && moved) m_chart.ScrollAndRefresh(moved);
     Frame().SendMessageToAllViews(WM_SYNC_TIME, rescales);
 }
 

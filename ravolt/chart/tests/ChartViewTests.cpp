@@ -413,6 +413,32 @@ TEST(ChartWindow, KeepsTheTimeOfTheOthersAtEverySpacing) {
     }
 }
 
+TEST(ChartWindow, GoesOnByABarWhereOthersGaveItRoomBehindItsNewest) {
+    ChartWindow chart, hourly({800, 500}, 60 * ETime::kMinute);
+    for (ChartWindow* each : {&chart, &hourly}) {
+        each->Show();
+        (*each)->m_scroll.SetTimeSync(true);
+    }
+    const auto press = [&](ChartWindow& which, UINT key) {
+        which->SendMessage(WM_KEYDOWN, key);
+        for (ChartWindow* each : {&chart, &hourly}) (*each)->SendMessage(WM_SYNC_TIME); // as the frame hands it on
+    };
+    const int32_t newest = chart->m_pHScale->GetNewestIndex();
+    for (int i = 0; i < 100; ++i) press(chart, VK_LEFT);
+    const int32_t middle = hourly->MiddleIndex();
+    ASSERT_GT(hourly->m_pHScale->GetBarOffset(), Prefs().m_nBlankBars);
+    for (int i = 1; i <= 30; ++i) { // at last into the future, where the other one keeps its newest bars in sight
+        press(hourly, VK_RIGHT);
+        ASSERT_EQ(hourly->MiddleIndex(), middle + i);
+        ASSERT_LE(chart->MiddleIndex(), newest);
+    }
+    for (int i = 1; i <= 30; ++i) press(hourly, VK_LEFT);
+    EXPECT_EQ(hourly->MiddleIndex(), middle);
+    EXPECT_LT(chart->MiddleIndex(), newest);
+    press(chart, VK_HOME);
+    EXPECT_EQ(hourly->m_pHScale->GetBarOffset(), Prefs().m_nBlankBars);
+}
+
 TEST(ChartWindow, CommandsTurnTheirSettingsOnAndOff) {
     ChartWindow chart;
     chart.Show(50);
