@@ -399,6 +399,8 @@ bool ChartFiles::LoadState(StreamData& stream) {
         m_strLayoutFile = stream.GetString();
         m_view.m_bLeadingZeros = stream.GetLong(m_view.m_bLeadingZeros);
         m_view.m_nAutoScale = stream.GetLong(1);
+        const bool keepsRange = m_view.m_bRememberVScale && Prefs().m_bRememberVerticalScaling;
+        if (!m_view.m_nAutoScale && !keepsRange) m_view.m_nAutoScale = Prefs().m_nAutoScaleDefaultAction; // nobody chose the new range
         for (int* value : {&m_view.m_nOverlayScaleMethod, &m_view.m_nDDOScaleMethod, &m_view.m_nPairMode}) *value = stream.GetLong(*value);
         lastDay = stream.GetLong();
         LoadSetAside(stream);

@@ -540,6 +540,19 @@ TEST(ChartWindow, AWorkspaceKeepsItsFilterOfTrades) {
     EXPECT_EQ(other->m_expression.TickFilter().m_options, filter);
 }
 
+TEST(ChartWindow, FromAWorkspaceItFollowsThePricesUnlessItRemembersItsRange) {
+    const std::string path = TestHome::Folder() + "state";
+    for (const int remembers : {0, 1}) {
+        ChartWindow chart, other;
+        chart->m_nAutoScale = 0;
+        chart->m_bRememberVScale = remembers;
+        Save(path, [&](StreamData& stream) { chart->SaveState(stream); });
+        StreamData stream;
+        ASSERT_TRUE(stream.Open(path, false) && other->LoadState(stream));
+        EXPECT_EQ(other->GetPricePane()->GetVScale()->IsAutoScale(), !remembers);
+    }
+}
+
 TEST(ChartWindow, LayoutsBringBackItsLook) {
     const std::string path = TestHome::Folder() + "look.rvl";
     ChartWindow chart, other;
