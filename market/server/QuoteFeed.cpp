@@ -144,6 +144,8 @@ QuoteFeed::Values QuoteFeed::UntilFirstTrade(int day, const Values& before) cons
 
 void QuoteFeed::BeginSession() {
     m_values = UntilFirstTrade(m_day->Day(), m_values);
+    if (IsQuoteOfEarlierDay())
+        for (int64_t* price : {&m_quote.bid, &m_quote.ask}) *price = PreviousClose(m_listing, m_day->Day(), *price);
     if (m_company) LookUpCompany(m_day->Day());
     m_newSession = false;
 }
@@ -360,6 +362,7 @@ void QuoteFeed::SendTrade(const Trade& trade, const Take& take) {
         if (m_listing.IsContract() && m_values.trades == 1) {
             AddInterest(record);
             AddLastSettlement(record); // a split has changed it
+            if (m_day->Day() == m_listing.price.splitDay && IsQuoteOfEarlierDay()) AddQuote(record);
         }
         if (m_company && isFirst)
             AddCompany(record);

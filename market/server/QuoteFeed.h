@@ -38,6 +38,7 @@ private:
     void Restart(int64_t now);
     Values UntilFirstTrade(int day, const Values& before) const; // the prices of the session before, as all readers still have them
     void BeginSession();
+    bool IsQuoteOfEarlierDay() const { return m_quote.time < m_day->First(); }
     void TakeTrade(const Trade& trade); // into the values
     void Begin(CLastRecType& record) const;
     void AddPrice(CLastRecType& record, int id, int64_t price) const;

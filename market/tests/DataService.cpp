@@ -196,6 +196,21 @@ TEST(DataService, AfterASplitAnOptionsNameMeansTheSameForAll) {
     EXPECT_EQ(settlement, fresh.Number(fields::Settlement));
 }
 
+TEST(DataService, UntilAnOptionIsQuotedAfterASplitItsOldBidCountsNewShares) {
+    constexpr int64_t kOpenOfSplitDay = 1338816600;
+    for (const char* option : {"SPL JUN80C", "SPL JUN85C", "SPL JUN90C", "SPL JUL80C", "SPL JUN110P"}) {
+        Served served(kOpenOfSplitDay - 60);
+        const ReceivedRecord before = served.Ask(option).at(0);
+        int32_t bid = before.Number(fields::Bid), last = before.Number(fields::Last);
+        for (const ReceivedRecord& record : served.Until(kOpenOfSplitDay)) {
+            if (record.Has(fields::Bid)) bid = record.Number(fields::Bid);
+            if (record.Has(fields::Last)) last = record.Number(fields::Last);
+        }
+        EXPECT_NEAR(last, before.Number(fields::Last) / 2.0, 150) << option;
+        EXPECT_NEAR(bid, before.Number(fields::Bid) / 2.0, 150) << option;
+    }
+}
+
 TEST(DataService, ALastTradeThatIsCorrectedAfterTheCloseIsToldAnew) {
     constexpr int64_t kCloseOfDay = 1338840000, kCorrected = kCloseOfDay + 59; // 4 June 2012, a minute after the trade
     Served served(kCloseOfDay - 60);

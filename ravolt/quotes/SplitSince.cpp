@@ -44,11 +44,11 @@ std::optional<ETime> DayOfShares(const std::string& symbol, const SnapshotSet& s
     static constexpr FieldId kQuoted[] = {Snap::Bid, Snap::Ask, Snap::BestBid, Snap::BestAsk};
     const auto shown = ShownDay(set);
     if (!shown || !pArkwellClient) return shown;
-    const ETime now = pArkwellClient->GetServerETime();
+    const ETime now = pArkwellClient->GetServerETime(), today = now.GetDate();
     const bool isQuoted = std::ranges::find(kQuoted, field) != std::end(kQuoted);
     const bool isOfToday = (isQuoted || field == Snap::ExtendedLast) && !IsFromEarlierDay(set, field);
-    if (isQuoted && !isOfToday) return std::min(*shown, ETime(now.GetDate() - ETime::kDay)); // until a new one comes
-    return *shown < now.GetDate() && (isOfToday || HasOpened(symbol, now)) ? now.GetDate() : shown;
+    if (isOfToday || (*shown <= today && HasOpened(symbol, now))) return std::max(*shown, today);
+    return isQuoted ? std::min(*shown, ETime(today - ETime::kDay)) : shown;
 }
 
 // For one of the value's, in those of a day. Usually 1.
