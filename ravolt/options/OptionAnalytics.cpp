@@ -64,6 +64,12 @@ private:
     VantriqData m_data;
 };
 
+// With the underlying's price at the time of the option's quote.
+Pricing PricingOfQuote(const OptionMarket& market, const OptionQuote& option) {
+    if (option.isOfDayBefore && market.previous > 0) return {market, option, market.previous, option.previousDays};
+    return {market, option, market.price, option.days};
+}
+
 // None for a price that hardly depends on it: a cent, half a percent of interest or the underlying's next trade, and it would be quite
 // another.
 Value ToldVolatility(Pricing pricing, double optionPrice) {
@@ -85,8 +91,8 @@ void AddValues(OptionResults& results, double price, const OptionQuote& option) 
     if (const double paid = option.last > 0 ? option.last : option.Middle(); paid > 0) results.timeValue = paid - intrinsic;
 }
 
-void AddVolatilities(OptionResults& results, const Pricing& pricing, const OptionMarket& market, const OptionQuote& option) {
-    results.impliedVolatility = ToldVolatility(pricing, option.bestBid);
+void AddVolatilities(OptionResults& results, const OptionMarket& market, const OptionQuote& option) {
+    results.impliedVolatility = ToldVolatility(PricingOfQuote(market, option), option.bestBid);
     if (market.previous <= 0) return;
     results.previousVolatility = ToldVolatility({market, option, market.previous, option.previousDays}, option.previous);
     if (results.impliedVolatility && results.previousVolatility)
@@ -102,8 +108,10 @@ void AddGreeks(OptionResults& results, Pricing& pricing, const OptionQuote& opti
     results.theta = pricing.Theta();
     results.vega = pricing.Vega();
     results.rho = pricing.Rho();
-    if (value && option.bestBid > 0) results.bidEdge = option.bestBid - *value;
-    if (value && option.bestAsk > 0) results.askEdge = *value - option.bestAsk;
+    if (value && !option.isOfDayBefore) {
+        if (option.bestBid > 0) results.bidEdge = option.bestBid - *value;
+        if (option.bestAsk > 0) results.askEdge = *value - option.bestAsk;
+    }
     results.inTheMoneyChance = pricing.InTheMoneyChance();
 }
 
@@ -115,7 +123,7 @@ std::optional<double> MeanVolatility(const OptionMarket& market, std::span<const
     double sum = 0, weights = 0, vegas = 0;
     for (const OptionQuote& option : options) {
         if (market.price <= 0 || option.days <= 0) return {};
-        Pricing pricing(market, option, market.price, option.days);
+        Pricing pricing = PricingOfQuote(market, option);
         const Value volatility = pricing.ImpliedVolatility(option.Middle());
         if (!volatility) continue;
         pricing.SetVolatility(*volatility);
@@ -143,7 +151,7 @@ OptionResults ComputeOptionAnalytics(const OptionMarket& market, const OptionQuo
     results.daysLeft = option.daysLeft;
     if (market.price <= 0 || option.days <= 0) return results;
     Pricing pricing(market, option, market.price, option.days);
-    AddVolatilities(results, pricing, market, option);
+    AddVolatilities(results, market, option);
     if (market.volatility) AddGreeks(results, pricing, option);
     return results;
 }

@@ -10,6 +10,7 @@ struct OptionMarket {
     std::optional<double> volatility; // percent
     int day = 0, previousDay = 0;     // to which these prices belong
     double leftOfDay = 0;             // until the options' close
+    bool isOpen = false;              // and the service tells it
 
     double DaysTo(int expiration) const { return expiration - day + leftOfDay; }
 };
@@ -20,6 +21,7 @@ struct OptionQuote {
     int daysLeft = 0;                  // 0 on its last day
     double days = 0, previousDays = 0; // from these prices to its end, and from the previous close
     double last = 0, bid = 0, ask = 0, bestBid = 0, bestAsk = 0, previous = 0;
+    bool isOfDayBefore = false; // bid and ask, which say nothing about today's underlying
 
     double Middle() const { return (bid + ask) / 2; }
 };

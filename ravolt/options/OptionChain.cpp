@@ -305,9 +305,11 @@ OptionMarket OptionChain::ReadMarket() const {
         .price = NewestPrice(m_underlying), .previous = PriceOf(m_underlying, Snap::PreviousClose), .rate = GetInterestRatePercent() / 100};
     const SnapshotSet* quote = m_underlying.GetSet();
     uint32_t isOpen = 1; // not every service tells it
-    if (quote && quote->GetDWord(Snap::IsOpen, &isOpen) && !isOpen) market.day = DayOf(m_underlying, Snap::CurrentDay);
+    const bool tellsIt = quote && quote->GetDWord(Snap::IsOpen, &isOpen);
+    if (tellsIt && !isOpen) market.day = DayOf(m_underlying, Snap::CurrentDay);
     if (!isOpen && SharesForShown(m_underlying) != 1) market.price = market.previous = 0; // the options' prices are still in old shares
     if (!market.day) market.day = DateCalc_Today();
+    market.isOpen = tellsIt && isOpen;
     if (isOpen) {
         const double bid = PriceOf(m_underlying, Snap::Bid), ask = PriceOf(m_underlying, Snap::Ask);
         if (bid > 0 && ask > 0) market.price = (bid + ask) / 2;

@@ -1,5 +1,6 @@
 #include "ravolt/options/OptionRecord.h"
 
+#include "client/include/QuoteAge.h"
 #include "platform/core/include/Calendar.h"
 #include "quillmod/include/ParsedSymbol.h"
 #include "ravolt/base/FrameCalls.h"
@@ -45,6 +46,10 @@ bool ValuesDiffer4(R::Value a, R::Value b) {
 int DayOf(const LiveRow& row, FieldId field) {
     uint32_t date;
     return row.GetSet() && row.GetSet()->GetDWord(field, &date) ? DateCalc_DayOfStored(date) : 0;
+}
+
+bool HasOldQuote(const LiveRow& option, const OptionMarket& market) {
+    return market.isOpen && option.GetSet() && IsFromEarlierDay(*option.GetSet(), Snap::Bid);
 }
 
 std::string OptionRecord::GetTitle() const {
@@ -134,7 +139,8 @@ OptionQuote OptionRecord::ReadQuote(const OptionMarket& market, int today) const
                       .last = PriceOf(*this, Snap::Last),
                       .bestBid = PriceOf(*this, Snap::BestBid),
                       .bestAsk = PriceOf(*this, Snap::BestAsk),
-                      .previous = PriceOf(*this, Snap::PreviousClose)};
+                      .previous = PriceOf(*this, Snap::PreviousClose),
+                      .isOfDayBefore = HasOldQuote(*this, market)};
     if (quote.last > 0) return quote;
     quote.bid = PriceOf(*this, Snap::Bid);
     quote.ask = PriceOf(*this, Snap::Ask);

@@ -11,6 +11,8 @@ enum OpRecType { OpRectype_None, OpRecType_Call, OpRecType_Put, OpRecType_PutCal
 inline double PriceOf(const LiveRow& row, FieldId field) { return row.GetSet() ? row.GetSet()->RetDouble(field) : 0; } // 0: it has none
 int DayOf(const LiveRow& row, FieldId field); // its number; 0: it has none
 
+bool HasOldQuote(const LiveRow& option, const OptionMarket& market); // it hasn't been quoted since the open
+
 class OptionRecord : public QuoteRecord {
 public:
     using QuoteRecord::QuoteRecord;

@@ -50,17 +50,19 @@ std::optional<double> MyVolatilityCalculationObject::MeanVolatility(const Option
         std::vector<OptionQuote> options;
         for (const Items* items : {&m_Calls, &m_Puts}) {
             for (const auto& item : std::span(*items).subspan(first, kEachSide)) {
-                const int lastDay = DayOf(item->m_quote, Snap::ExpirationDate);
+                const int known = DayOf(item->m_quote, Snap::ExpirationDate), lastDay = known ? known : m_dayOfLines + item->m_daysLeft;
                 options.push_back({.call = item->m_type == 'C',
                                    .strike = item->m_strike,
-                                   .days = market.DaysTo(lastDay ? lastDay : m_dayOfLines + item->m_daysLeft),
+                                   .days = market.DaysTo(lastDay),
+                                   .previousDays = double(lastDay - market.previousDay),
                                    .bid = item->Price(Snap::Bid),
-                                   .ask = item->Price(Snap::Ask)});
+                                   .ask = item->Price(Snap::Ask),
+                                   .isOfDayBefore = HasOldQuote(item->m_quote, market)});
                 if (options.back().ask <= 0) return std::nullopt;
             }
         }
         OptionMarket own = market;
-        if (m_Calls[first]->m_underlyingTrade == 0) own.price = UnderlyingPrice(options, market.rate);
+        if (m_Calls[first]->m_underlyingTrade == 0) own.price = own.previous = UnderlyingPrice(options, market.rate);
         if (const auto volatility = ::MeanVolatility(own, options)) return volatility;
     }
     return std::nullopt;

@@ -148,6 +148,19 @@ TEST_F(Analytics, TheMeanVolatilityIsThatOfThePricesThatTellOne) {
     EXPECT_FALSE(MeanVolatility(market, options));
 }
 
+// The stock has opened four percent lower, and the option still has the quote of the evening before.
+TEST_F(Analytics, AQuoteOfTheDayBeforeBelongsToThatDaysPrice) {
+    market.price = 96;
+    call.previousDays = 365;
+    call.days = 364;
+    call.isOfDayBefore = true;
+    call.bid = call.ask = call.bestBid;
+    EXPECT_NEAR(MeanVolatility(market, std::array{call}).value(), 20, 0.01);
+    const OptionResults results = ComputeOptionAnalytics(market, call);
+    EXPECT_NEAR(results.impliedVolatility.value(), 20, 0.05);
+    EXPECT_FALSE(results.bidEdge || results.askEdge);
+}
+
 // A future at 84.83 in its last half hour: a cent is the least price there is, and would be 37 %. The options of the next one, at a price
 // of its own, know better.
 TEST_F(Analytics, PricesOfACentTellNoMeanVolatility) {
