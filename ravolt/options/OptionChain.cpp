@@ -130,7 +130,7 @@ static bool IsEntered(const QuoteRecord* row) { return row && (row->IsQuote() ? 
 // What was entered before a roll stays in sight, but doesn't go on to the next contract.
 std::string OptionChain::ContractOf(const QuoteRecord& entered) const {
     const std::string future = FutureOfOption(entered.GetOpenedExpr());
-    return std::ranges::count(m_pastFutures, future) ? future : Contract();
+    return std::ranges::count(m_pastFutures, future) || IsOfPastContract(entered) ? future : Contract();
 }
 
 void OptionChain::PutAside(std::vector<SheetRows::Row> rows) {
@@ -141,13 +141,21 @@ void OptionChain::PutAside(std::vector<SheetRows::Row> rows) {
     }
 }
 
+// The montage of "ES 1!" keeps what was held to the end of an earlier contract, as that of a stock does.
+bool OptionChain::IsOfPastContract(const QuoteRecord& entered) const {
+    const std::string future = FutureOfOption(entered.GetOpenedExpr());
+    const auto root = [](const std::string& name) { return name.substr(0, name.find(' ')); };
+    return entered.HasExpired() && NamesPosition(m_underlying.GetOpenedExpr()) && !future.empty() && future != m_future
+           && root(future) == root(m_future);
+}
+
 // Also an option on this future that was entered in the montage of another one, as before a roll.
 std::vector<SheetRows::Row> OptionChain::TakeBack() {
     std::vector<SheetRows::Row> rows;
     for (auto& [underlying, aside] : m_aside) {
         const bool isOwn = IsSameSymbol(underlying, Contract()) || IsSameSymbol(underlying, m_underlying.GetOpenedExpr());
         const auto taken = std::ranges::stable_partition(aside, [&](const SheetRows::Row& row) {
-            return !isOwn && (m_future.empty() || FutureOfOption(row->GetOpenedExpr()) != m_future);
+            return !isOwn && !IsOfPastContract(*row) && (m_future.empty() || FutureOfOption(row->GetOpenedExpr()) != m_future);
         });
         std::ranges::move(taken, std::back_inserter(rows));
         aside.erase(taken.begin(), taken.end());

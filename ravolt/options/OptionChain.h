@@ -55,6 +55,7 @@ private:
     void Forget();
     const std::string& Contract() const { return m_future.empty() ? m_underlying.GetOpenedExpr() : m_future; }
     std::string ContractOf(const QuoteRecord& entered) const;
+    bool IsOfPastContract(const QuoteRecord& entered) const;
     void PutAside(std::vector<SheetRows::Row> rows);
     std::vector<SheetRows::Row> TakeBack();
     void CheckUnderlyingReady();

@@ -312,6 +312,33 @@ TEST_F(Montage, APositionBelongsToItsFutureUnderAllItsNames) {
     EXPECT_EQ(show(*other, "ES H3", {}), held) << "it is over";
 }
 
+TEST_F(Montage, WhatWasHeldToAContractsEndIsThereWhenItIsOpenedAfterTheRoll) {
+    Choose(&S::style, S::kSingle);
+    view->ChangeUnderlying("ES 1!");
+    view->Chain().SetRows({"ES H3C50"});
+    view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
+    quotes.Send("ES H3C50", {{IQuote::FIELD_LAST, 2}, {IQuote::FIELD_ASK, 1}, {IQuote::FIELD_EXPIRATION_DATE, 19690117}});
+    view->PumpChanges();
+    view->Chain().At(0)->SetPosition({.shares = 3, .basis = 2});
+    const std::string path = TempFolder() + "ended.opc";
+    ASSERT_TRUE(SaveStream(path, "It", [&](StreamData& stream) { view->SaveState(stream); }));
+
+    const ShownView<EOptionView> other{{800, 500}};
+    StreamData stream;
+    ASSERT_TRUE(stream.Open(path, false) && other->LoadState(stream));
+    const auto held = [&](const char* underlying, const char* listed) {
+        other->ChangeUnderlying(underlying);
+        other->Chain().SetRows({listed});
+        return other->Chain().At(0)->GetTitle();
+    };
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_EQ(held("ES 1!", "ES M3C50"), "ES H3C50 Expired 01/17/1969");
+        EXPECT_EQ(other->Chain().Entries()[0].underlying, "ES H3");
+        for (const auto& [underlying, listed] : {std::pair{"ES M3", "ES M3C50"}, {"BND 1!", "BND M3C50"}})
+            EXPECT_EQ(held(underlying, listed), "") << underlying;
+    }
+}
+
 TEST_F(Montage, AnImportedFileReplacesOnlyItsOwnSymbolsEntriesAndAsksFirst) {
     Choose(&S::style, S::kSingle);
     const auto enter = [&](const std::string& underlying, double shares) {
