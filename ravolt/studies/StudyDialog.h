@@ -17,8 +17,9 @@ public:
     virtual void OnOpen() {}
     virtual void Exchange(CDataExchange&) {} // after the rows of the table
     virtual void OnClick(UINT /*control*/) {}
-    virtual void OnTyped(UINT /*control*/) {}                // not for texts that an exchange sets
-    virtual bool OnEnter(UINT /*control*/) { return false; } // true: the key doesn't mean OK there
+    virtual void OnTyped(UINT /*control*/) {}                         // not for texts that an exchange sets
+    virtual bool OnEnter(UINT /*control*/) { return false; }          // true: the key doesn't mean OK there
+    virtual bool IsProposed(UINT /*control*/) const { return false; } // the click that brings him there marks the text
 
 protected:
     CDialog& m_dialog;

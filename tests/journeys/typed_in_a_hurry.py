@@ -201,3 +201,9 @@ with Desk() as desk:
         desk.sees(symbol, kind="Edit", inside="Overlay Expression")
         desk.press("Return")
         desk.sees(f"{symbol} MAVG*", inside="Overlay Expressions")
+    desk.gets_keys("Overlay Expressions")
+    desk.type("IBM")
+    desk.sees("IBM", kind="Edit", inside="Overlay Expression")
+    desk.click(desk.field("Short Nickname", inside="Overlay Expression"))  # where its name stands already
+    desk.type("mine\n")
+    desk.sees("mine MAVG*", inside="Overlay Expressions")

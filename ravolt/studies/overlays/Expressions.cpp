@@ -249,6 +249,8 @@ public:
         return control == kText;
     }
 
+    bool IsProposed(UINT control) const override { return control == kNickname && m_mirrors; }
+
     void Exchange(CDataExchange& dx) override {
         Expression& s = m_settings.As<Expression>();
         if (dx.m_bSaveAndValidate) s.text = ExpressionIn(s.text);
