@@ -8,6 +8,7 @@
 #include "ravolt/base/PreferenceTable.h"
 #include "ravolt/base/Profile.h"
 
+#include <algorithm>
 #include <random>
 
 using namespace dlg;
@@ -24,6 +25,7 @@ static const DlgRow s_rows[] = {Picture(0xFFFF, "tip"),
 
 CTipOfTheDay::CTipOfTheDay(CWnd* parent) : CDialog(592, "Tip of the Day", s_rows, nullptr, parent) {
     OnCommand(kNextTip, &CTipOfTheDay::ShowNextTip);
+    std::shuffle(m_tips.begin() + 1, m_tips.end(), std::random_device());
 }
 
 // An empty line ends a tip, and a second one the file.
@@ -56,7 +58,7 @@ BOOL CTipOfTheDay::OnInitDialog() {
 }
 
 void CTipOfTheDay::ShowNextTip() {
-    if (m_tips.size() > 1) m_shown = (m_shown + 1 + std::random_device()() % (m_tips.size() - 1)) % m_tips.size();
+    m_shown = (m_shown + 1) % m_tips.size();
     const std::string text = R"({\rtf1\ansi\ansicpg1252\deff0\deflang1033{\fonttbl{\f0\fnil\fcharset0 Times New Roman;}}\viewkind4\uc1)"
                              R"(\pard\b\i\f0\li50\fs40 Tip of the Day\b0\i0\fs24 \par \par \pard\ri50\li50\nocwrap )"
                              + m_tips[m_shown] + R"(\par })";

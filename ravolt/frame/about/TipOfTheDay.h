@@ -1,4 +1,4 @@
-// Shows one of the tips in the program folder, chosen by chance. Modal; lives for one showing.
+// Shows the tips in the program folder, one after the other in an order by chance. Modal; lives for one showing.
 #pragma once
 #include "platform/ui/include/Dialog.h"
 
@@ -14,6 +14,6 @@ protected:
 private:
     void ShowNextTip();
 
-    const std::vector<std::string> m_tips = LoadTips();
+    std::vector<std::string> m_tips = LoadTips(); // each is shown once before the first one comes again
     size_t m_shown = 0;
 };

@@ -11,6 +11,7 @@
 #include "ravolt/tests/QuietFrame.h"
 
 #include <gmock/gmock.h>
+#include <set>
 
 using namespace testing;
 
@@ -80,18 +81,23 @@ TEST(Tips, AreParagraphsUpToTwoEmptyLines) {
     DeleteFile(GetProgramFolder() + "tips.unf");
 }
 
-TEST(Tips, NextIsAnotherAndCloseKeepsTheSwitch) {
+TEST(Tips, NextGoesThroughAllAndCloseKeepsTheSwitch) {
     QuietFrame quiet;
+    ASSERT_TRUE(WriteWholeFile(GetProgramFolder() + "tips.unf", "one\n\ntwo\n\nthree\n\nfour\n\nfive"));
     drive::OnNextDialog(592, [](CDialog& dialog) {
-        for (int i = 0; i < 20; ++i) {
-            const std::string before = drive::Get(dialog, 1014);
-            drive::Click(dialog, 1718);
-            EXPECT_NE(drive::Get(dialog, 1014), before);
+        for (int round = 0; round < 3; ++round) {
+            std::set<std::string> seen;
+            for (int i = 0; i < 5; ++i) {
+                seen.insert(drive::Get(dialog, 1014));
+                drive::Click(dialog, 1718);
+            }
+            EXPECT_THAT(seen, SizeIs(5));
         }
         drive::Click(dialog, 1714);
         drive::Click(dialog, IDOK);
     });
     quiet.Command(ID_TIP_OF_THE_DAY);
+    DeleteFile(GetProgramFolder() + "tips.unf");
     EXPECT_EQ(GetProfileIntById("TipOfTheDay", "Enabled", 0), 1);
     WriteProfileIntById("TipOfTheDay", "Enabled", 0);
 }
