@@ -132,9 +132,10 @@ void EOptionView::StopSorting() {
 
 void EOptionView::InsertRow(const std::string& text) {
     StopSorting();
-    if (!m_chain.Records().Insert(RowIndexOfLine(CursorLine()), MakeRow(text))) return;
+    const int line = m_hasClickedBelow ? LineCount() : CursorLine();
+    if (!m_chain.Records().Insert(RowIndexOfLine(line), MakeRow(text))) return;
     RowsChanged();
-    SetCursorLine(CursorLine()); // the new row is the chosen one
+    SetCursorLine(line); // the new row is the chosen one
 }
 
 void EOptionView::DeleteRow(bool keepPlace) {

@@ -223,7 +223,10 @@ void EOptionView::OnHeaderClick(int column) {
     SetOrder(order);
 }
 
-void EOptionView::OnLineClick(int line, int column) { MoveCursor(line, m_columns.SideAt(column), true); }
+void EOptionView::OnLineClick(int line, int column) {
+    m_hasClickedBelow = line >= LineCount();
+    MoveCursor(line, m_columns.SideAt(column), true);
+}
 
 void EOptionView::OnLineDoubleClick(int line, int column) {
     const FieldId field = m_columns.FieldAt(column);
@@ -241,6 +244,7 @@ void EOptionView::OnLineDoubleClick(int line, int column) {
 
 void EOptionView::OnLineMenu(int line, int column, CPoint screen) {
     const RowHold hold(*this);
+    m_hasClickedBelow = line >= LineCount();
     MoveCursor(line, m_columns.SideAt(column), false);
     m_clickedColumn = column;
     if (CMenu menu; menu.LoadMenu(kOptionRowMenu)) menu.GetSubMenu(0)->TrackPopupMenu(TPM_RIGHTBUTTON, screen.x, screen.y, this);

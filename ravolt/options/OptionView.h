@@ -92,7 +92,10 @@ private:
     std::string GroupTitle(int side) const override;
     std::string TitleHint(int column) const override;
     std::pair<int, int> CursorColumns() const override { return m_columns.SpanOf(m_columns.editRecordOpRecType); }
-    void OnCursorPlaced() override { m_typedOption = m_storedOption = ""; }
+    void OnCursorPlaced() override {
+        m_typedOption = m_storedOption = "";
+        m_hasClickedBelow = false;
+    }
     void OnColumnsChanged() override;
     void OnLookChanged() override;
     void OnSize(UINT kind, int cx, int cy) override;
@@ -171,6 +174,7 @@ private:
 
     bool m_keepsOrder = false; // the user has put the rows where they are, or stopped a sort
     int m_clickedColumn = 0;
+    bool m_hasClickedBelow = false; // the last row, since he chose one; the next one comes there
     FieldId m_editedField = Snap::Symbol;
     bool m_workArmed = false, m_updateArmed = false, m_resortNeeded = false;
     int m_ticksToAnalytics = 0, m_ticks = 0;

@@ -438,6 +438,12 @@ TEST_F(Montage, AnInsertedTotalIsChosenAndStaysSoWhenSorted) {
     SetMessageBoxHook({});
     EXPECT_EQ(view->LineCount(), left);
     EXPECT_EQ(question, "Delete UNTITLED?");
+
+    view->MoveCursor(0, OpRecType_PutCall, false);
+    drive::Mouse(*view, "click", view->CellRect(left, 0).CenterPoint()); // the free line below them
+    Command(ID_INSERT_TOTAL);
+    EXPECT_EQ(Lines().back(), "Total");
+    EXPECT_EQ(view->CursorLine(), left);
 }
 
 TEST_F(Montage, AnOptionTypedIntoASortedListStaysInSight) {
