@@ -60,6 +60,7 @@ protected:
             if (event->matches(QKeySequence::SelectAll)) return selectAll();
             ShowDate();
         }
+        if (event->key() == Qt::Key_Home || event->key() == Qt::Key_End) return ChooseEnd(event->key() == Qt::Key_Home);
         if (!typed.isDigit() && !mark) m_typed.clear();
         if (std::exchange(m_wentOn, false) && (typed.isPunct() || typed == u' ') && !EndsFirstPart(typed)) return;
         if (mark && EndsFirstPart(typed)) return ShowTyped(m_typed + typed);
@@ -80,6 +81,14 @@ private:
 
     static bool IsMark(QChar c) { return c == u'/' || c == u'.' || c == u'-' || c == u' '; }
     bool ShowsTyped() const { return !m_typed.isEmpty() && text() == m_typed; }
+
+    // Beside a full section its digits would be refused, as beside a click.
+    void ChooseEnd(bool first) {
+        m_typed.clear();
+        m_hour = QString();
+        interpretText();
+        setSelectedSection(sectionAt(first ? 0 : sectionCount() - 1));
+    }
 
     // "14:30" and "2pm" begin with the hour, wherever the click has hit the time.
     bool TakesHour(QChar typed) {

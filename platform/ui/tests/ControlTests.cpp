@@ -773,6 +773,11 @@ TEST_F(Controls, ATimeTakesItsHalfOfTheDay) {
         ASSERT_TRUE(time.GetTime(tm));
         EXPECT_EQ(tm.tm_hour * 100 + tm.tm_min, read) << typed;
     }
+    for (const char* key : {"Home", "1", "8", ":", "0", "5", "End", "4", "2"}) drive::Key(key);
+    PumpUntilIdle();
+    std::tm tm{};
+    ASSERT_TRUE(time.GetTime(tm));
+    EXPECT_EQ(std::tuple(tm.tm_hour, tm.tm_min, tm.tm_sec), std::tuple(18, 5, 42));
 }
 
 TEST(RichText, IsReadWithoutWhatNobodyKnows) {
