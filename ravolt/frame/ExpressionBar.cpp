@@ -29,9 +29,8 @@ struct ExpressionRequest {
 };
 
 ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
-    OnControl(kSymbolBox, CBN_EDITCHANGE, &ExpressionBar::OnSymbolChanged);
+    for (const UINT box : {kSymbolBox, kIntervalBox}) OnControlRange(box, box, CBN_EDITCHANGE, &ExpressionBar::OnTyped);
     OnControl(kSymbolBox, CBN_SELENDOK, &ExpressionBar::OnSymbolChosen);
-    OnControl(kIntervalBox, CBN_EDITCHANGE, &ExpressionBar::OnIntervalChanged);
     for (const int code : {CBN_SETFOCUS, CBN_DROPDOWN}) OnControl(kSymbolBox, code, &ExpressionBar::SelectSymbol);
     OnControl(kSymbolBox, CBN_CLOSEUP, &ExpressionBar::OnSymbolsClosed);
     OnControl(kIntervalBox, CBN_SELENDOK, &ExpressionBar::OnIntervalChosen);
@@ -62,6 +61,11 @@ bool ExpressionBar::Create() {
 CComboBox* ExpressionBar::SymbolBox() const { return dynamic_cast<CComboBox*>(m_wndExpressionBar.GetDlgItem(kSymbolBox)); }
 CComboBox* ExpressionBar::IntervalBox() const { return dynamic_cast<CComboBox*>(m_wndExpressionBar.GetDlgItem(kIntervalBox)); }
 CButton* ExpressionBar::WholeDayBox() const { return dynamic_cast<CButton*>(m_wndExpressionBar.GetDlgItem(kWholeDayBox)); }
+
+void ExpressionBar::OnTyped(UINT box) {
+    box == kSymbolBox ? OnSymbolChanged() : OnIntervalChanged();
+    TellTyped();
+}
 
 bool ExpressionBar::HasFocus(const CWnd& box) {
     const CWnd* focus = CWnd::GetFocus();

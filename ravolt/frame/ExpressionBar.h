@@ -71,10 +71,12 @@ private:
     void Enter(Phase phase);
     bool IsWriting() const { return m_phase >= Phase::Symbol; }
 
+    void OnTyped(UINT box);
     void OnSymbolChanged();
     void OnIntervalChanged();
     void TakeIntervalAsSymbol(const std::string& text);
     void WriteSymbol(const std::string& text); // in its box, and the keys go on there
+    void TellTyped() const;                    // in the status line, as long as the bar itself is hidden
     void OnFocusLeft();
     void OnIntervalFocused();
     void SelectInterval();

@@ -58,6 +58,13 @@ static std::string TypedText(CComboBox& box) {
     return text;
 }
 
+void ExpressionBar::TellTyped() const {
+    if (!IsWriting() || (m_wndExpressionBar.GetStyle() & WS_VISIBLE)) return;
+    const std::string symbol = m_typed.symbol ? SymbolBox()->GetWindowText() : "";
+    const std::string interval = m_typed.interval ? IntervalBox()->GetWindowText() : "";
+    m_frame.SetNote("Typed: " + symbol + (symbol.empty() || interval.empty() ? "" : ",") + interval);
+}
+
 // A comma behind the symbol leads on to the interval.
 void ExpressionBar::OnSymbolChanged() {
     Enter(Phase::Symbol);
@@ -228,6 +235,7 @@ void ExpressionBar::ForwardKey(UINT character, const CWnd* from) {
     box.SetWindowText(text);
     box.SetEditSel(isComma ? 0 : int(text.size()), int(text.size()));
     if (atInterval) RefreshWholeDay(text);
+    TellTyped();
 }
 
 void ExpressionBar::TakeEntry(const TypedEntry& entry) {

@@ -3,6 +3,7 @@
 #include "platform/ui/include/Notice.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/commands.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/tests/QuietFrame.h"
 #include "tests/support/Pump.h"
@@ -56,6 +57,21 @@ TEST(ExpressionBar, ReadsWhatIsTyped) {
         EXPECT_EQ(frame.bar.GetExpression(text, false, true), row.expression != nullptr) << row.interval;
         if (row.expression) { EXPECT_EQ(text, row.expression); }
     }
+}
+
+TEST(ExpressionBar, HiddenTellsInTheStatusLineWhatIsTyped) {
+    BarFrame frame;
+    frame.Open();
+    const auto shown = [&] { return frame.frame->m_wndStatusBar.GetPaneText(0); };
+    frame.Type(kSymbol, "IB");
+    EXPECT_FALSE(shown().starts_with("Typed"));
+    frame.Command(ID_VIEW_EXPRESSION_BAR);
+    frame.bar.ForwardKey('k');
+    EXPECT_EQ(shown(), "Typed: k");
+    frame.Type(kSymbol, "kox");
+    frame.Type(kSymbol, "kox,");
+    frame.Type(kInterval, "15");
+    EXPECT_EQ(shown(), "Typed: kox,15");
 }
 
 TEST(ExpressionBar, LeavesF1ToTheWindowOnTop) {
