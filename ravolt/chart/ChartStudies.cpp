@@ -11,6 +11,8 @@
 #include "ravolt/studies/StudyCommands.h"
 #include "ravolt/studies/StudyDefaults.h"
 
+#include <algorithm>
+
 ChartStudies::ChartStudies(EChartView& view) : ChartPart(view) {
     for (const StudyRow& row : StudyRows()) {
         if (row.command.id) {
@@ -64,12 +66,28 @@ void ChartStudies::OnStudyCommand(const StudyRow& row) {
     ReleaseSelected();
     if (row.where == StudyRow::kOwnPane) {
         const bool multiple = row.type == kStochasticStudy && IsKeyPressed(VK_SHIFT) && IsKeyPressed(VK_CONTROL);
-        if (!m_view.AddPane(0, true, multiple ? kMultiStochStudy : row.type)) return;
+        if (row.type == kDataDrivenPaneStudy ? !AddExpressionPane() : !m_view.AddPane(0, true, multiple ? kMultiStochStudy : row.type))
+            return;
         m_view.m_files.ReturnDrawings({m_view.m_arrPanes.back().get()});
         OnStudiesChanged(*m_view.m_arrPanes.back());
     } else if (CDataPane* pane = PaneFor(row); pane && pane->Studies().AddStudy(row.type)) {
         OnStudiesChanged(*pane);
     }
+}
+
+// It has nothing to show until he has said what.
+bool ChartStudies::AddExpressionPane() {
+    const HWND self = m_view.m_hWnd;
+    std::vector<int> heights;
+    for (const auto& pane : m_view.m_arrPanes) heights.push_back(pane->GetHeightPercent());
+    if (!m_view.AddPane(0, true, kDataDrivenPaneStudy)) return false;
+    CDataPane& added = *m_view.m_arrPanes.back();
+    if (added.Studies().AddStudy(kDataDrivenPaneStudy) && !added.Studies().IsEmpty()) return true;
+    if (!CWnd::FromWindowHandle(self)) return false; // closed meanwhile
+    m_view.RemovePane(added);
+    for (size_t i = 0; i < std::min(heights.size(), m_view.m_arrPanes.size()); ++i) m_view.m_arrPanes[i]->SetHeightPercent(heights[i]);
+    m_view.LayoutPanes();
+    return false;
 }
 
 void ChartStudies::EditToggledStudy(UINT button) {

@@ -28,6 +28,7 @@ public:
 private:
     CDataPane* PaneFor(const StudyRow& row) const; // null for a study that makes its own
     void OnStudyCommand(const StudyRow& row);
+    bool AddExpressionPane();               // false: he has given it up
     void OnStudiesChanged(CDataPane& pane); // a study pane that is empty goes
     void OnEditStudies();
     void EditSelected(bool immediate);

@@ -231,10 +231,10 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
     for (const int type : {kOverlayExpressionStudy, kDataDrivenOverlayStudy, kDataDrivenPaneStudy}) {
         SCOPED_TRACE(type);
         const StudyKind& kind = *FindStudyKind(type);
-        if (type == kOverlayExpressionStudy) {
-            drive::OnNextDialog(kind.list->dialog.number, [](CDialog& list) { drive::Click(list, IDOK); });
+        for (const UINT end : {IDOK, IDCANCEL}) {
+            drive::OnNextDialog(kind.list->dialog.number, [&](CDialog& list) { drive::Click(list, end); });
             Command(CommandOf(type));
-            EXPECT_FALSE(Find(type)) << "the market would refuse it minutes later";
+            EXPECT_TRUE(!Find(type) && chart->m_arrPanes.size() == 1) << "without an expression";
         }
         drive::OnNextDialog(kind.list->dialog.number, [&](CDialog& list) {
             for (const char* text : {" {0} * 0.95 \r\nmore", "MSFT - IBM", "((nonsense", "NASDAQ:intc,D"}) {
@@ -255,7 +255,6 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
             drive::Click(list, IDOK);
         });
         Command(CommandOf(type));
-        if (type == kDataDrivenPaneStudy) chart->m_studies.EditStudy(*Find(type));
         const std::vector<DlgValue> values = ValuesOf(*Find(type));
         SaveAndLoadLayout();
         CurveStudy& study = *Find(type);
