@@ -172,6 +172,14 @@ LRESULT CChildFrame::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
         DrawCaptionButtons();
         return result;
     }
+    case WM_SYSCOMMAND: { // the other windows may cover what is left of it
+        const HWND self = m_hWnd;
+        const bool wasMinimized = IsIconic();
+        const LRESULT result = CMDIChildWnd::DefWindowProc(message, wParam, lParam);
+        if (FromWindowHandle(self) && IsIconic() && !wasMinimized)
+            Frame().SetNote(GetWindowText() + " is minimized. The menu Window brings it back.");
+        return result;
+    }
     case WM_PRINT: // maximised: the menu bar shows what has no caption
         DrawCaptionButtons(*reinterpret_cast<CDC*>(wParam));
         return 0;

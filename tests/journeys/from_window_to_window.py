@@ -75,6 +75,13 @@ with Desk() as desk:
     adds_alert_on(option.text)
     desk.press("ctrl+F4")
 
+    # Of a minimized window the others may leave nothing to see.
+    sheet = desk.sees("Watch List", kind="AfxFrameOrView42")
+    desk.click((sheet.left + sheet.width - 64, sheet.top + 15))
+    desk.sees("Watch List is minimized. The menu Window brings it back.")
+    desk.menu("Window", "*Watch List")
+    desk.until(lambda: desk.windows()["Watch List"] == (sheet.left, sheet.top, sheet.width, sheet.height), "the sheet in its place")
+
     # A toolbar that floats leaves the keys to the sheet, until one of its buttons opens a chart.
     bar = desk.sees("Ravolt", kind="ToolbarWindow32")
     desk.click((bar.left + 4, bar.middle[1]), times=2)
