@@ -31,8 +31,10 @@ std::string SymbolText(const CAlarmSymbol& symbol, const CAlarm& alarm) {
     return isItsTitle ? SymbolText(symbol) : symbol.m_strExpr;
 }
 
+std::string ConditionText(const CAlarm& alarm) { return Format("%s %s ", alarm.GetFieldName(), alarm.GetConditionText()); }
+
 std::string AlarmText(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap) {
-    const std::string text = Format("%s %s %s", alarm.GetFieldName(), alarm.GetConditionText(), alarm.TargetText(symbol.m_strExpr));
+    const std::string text = ConditionText(alarm) + alarm.TargetText(symbol.m_strExpr);
     if (!alarm.IsPending()) return Format("%s (%s)  %s", text, alarm.TriggerTimeText(), alarm.m_strComment);
     return text + gap + (alarm.m_isOver ? LastDay(alarm.m_lastDay).Notice() + kGap : "") + alarm.m_strComment;
 }
@@ -146,13 +148,21 @@ HTREEITEM AlarmTree::ItemOf(AlarmId id) const {
     return found == m_items.end() ? nullptr : found->second.handle;
 }
 
+// As text, 1000.25 would stand above 99.50.
+bool AlarmTree::Item::StandsBefore(const Item& other) const {
+    if (condition != other.condition) return CompareNoCase(condition, other.condition) < 0;
+    return target == other.target ? CompareNoCase(text, other.text) <= 0 : target < other.target;
+}
+
 void AlarmTree::Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap) {
     const NodeKey key{&symbol, !alarm.IsPending(), alarm.m_isOver};
     HTREEITEM& node = m_nodes[key];
     if (!node) node = InsertItem(SymbolText(symbol, alarm), alarm.IsPending() ? m_pendingRoot : m_triggeredRoot, true, kSymbolImage);
-    const HTREEITEM item = InsertItem(AlarmText(symbol, alarm, gap), node, true, alarm.IsPending() ? kPendingImage : kTriggeredImage);
-    SetItemData(item, alarm.m_id);
-    m_items[alarm.m_id] = {item, key, AlarmText(symbol, alarm, kGap)};
+    Item item{nullptr, key, AlarmText(symbol, alarm, kGap), ConditionText(alarm), alarm.Target()};
+    const auto stands = [&](HTREEITEM sibling) { return m_items.at(AlarmOf(sibling)).StandsBefore(item); };
+    item.handle = InsertBehind(stands, AlarmText(symbol, alarm, gap), node, alarm.IsPending() ? kPendingImage : kTriggeredImage);
+    SetItemData(item.handle, alarm.m_id);
+    m_items[alarm.m_id] = std::move(item);
 }
 
 // The one below, else the one above, first of its symbol and then of all, else the root: whoever deletes all that have fired doesn't go on
@@ -223,15 +233,17 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
     const HTREEITEM aimedAt = RowThatStays(ItemOf(id));
     CRect place;
     GetItemRect(aimedAt, place, FALSE);
-    const auto before = m_items.extract(id);
+    const auto shown = m_items.find(id);
+    const std::optional<Item> before = shown == m_items.end() ? std::nullopt : std::optional(shown->second);
     if (alarm) {
         Insert(*m_manager.SymbolOf(id), *alarm, kGap);
         const HTREEITEM node = GetParentItem(ItemOf(id));
         for (const HTREEITEM above : {node, GetParentItem(node)}) Expand(above, TVE_EXPAND);
         // One that fires leaves the choice alone: the user's next key is meant for what he has chosen.
         if (!before && isExpected) m_toSelect = id;
-    }
-    if (before) Remove(before.mapped()); // last, so that the choice goes from the old line to the new one, and the list stays where it is
+    } else
+        m_items.erase(id);
+    if (before) Remove(*before); // last, so that the choice goes from the old line to the new one, and the list stays where it is
     if (aimedAt) ScrollTo(aimedAt, place.top);
     // At the list's end others come down under the mouse, also behind what he has done himself.
     if (CRect now; GetItemRect(aimedAt, now, FALSE) && now.top != place.top) m_seen.NoteMove();

@@ -52,6 +52,9 @@ private:
         HTREEITEM handle;
         NodeKey node;
         std::string text; // as a later change would write it
+        std::string condition;
+        double target;
+        bool StandsBefore(const Item& other) const;
     };
     struct SeenRow {
         int bottom;

@@ -187,12 +187,12 @@ public:
 
 TreePeer* TreeOf(const CTreeCtrl& tree) { return PeerOf<TreePeer>(tree); }
 
-// Where a text belongs among its sorted siblings.
-int SortedPlace(const QTreeWidgetItem& parent, const std::string& text) {
+// Behind the last of the sorted siblings that `stand` before it.
+int SortedPlace(const QTreeWidgetItem& parent, const std::function<bool(HTREEITEM)>& stands) {
     int low = 0, high = parent.childCount();
     while (low < high) {
         const int middle = (low + high) / 2;
-        if (CompareNoCase(FromQt(parent.child(middle)->text(0)), text) <= 0)
+        if (stands(ItemOf(parent.child(middle))))
             low = middle + 1;
         else
             high = middle;
@@ -210,8 +210,8 @@ bool CTreeCtrl::Create(DWORD style, const CRect& rect, CWnd* parent, UINT id) {
 
 static QTreeWidgetItem* ParentOr(TreePeer& peer, HTREEITEM parent) { return parent ? parent : peer.Tree()->invisibleRootItem(); }
 
-HTREEITEM CTreeCtrl::InsertItem(const std::string& text, HTREEITEM parent, bool sorted, int image, int selectedImage) {
-    TreePeer* peer = TreeOf(*this);
+static HTREEITEM Insert(TreePeer* peer, const std::string& text, HTREEITEM parent, const std::function<bool(HTREEITEM)>& stands, int image,
+                        int selectedImage) {
     if (!peer) return nullptr;
     QuietChange quiet(*peer);
     auto* item = new TreeItem;
@@ -220,8 +220,18 @@ HTREEITEM CTreeCtrl::InsertItem(const std::string& text, HTREEITEM parent, bool 
     item->selectedImage = selectedImage;
     QTreeWidgetItem* above = ParentOr(*peer, parent);
     peer->ShowImage(item); // while it is outside: a change inside a visible tree measures its rows anew
-    above->insertChild(sorted ? SortedPlace(*above, text) : above->childCount(), item);
+    above->insertChild(stands ? SortedPlace(*above, stands) : above->childCount(), item);
     return item;
+}
+
+HTREEITEM CTreeCtrl::InsertItem(const std::string& text, HTREEITEM parent, bool sorted, int image, int selectedImage) {
+    const auto byText = [&](HTREEITEM sibling) { return CompareNoCase(GetItemText(sibling), text) <= 0; };
+    return Insert(TreeOf(*this), text, parent, sorted ? byText : std::function<bool(HTREEITEM)>(), image, selectedImage);
+}
+
+HTREEITEM CTreeCtrl::InsertBehind(const std::function<bool(HTREEITEM sibling)>& stands, const std::string& text, HTREEITEM parent,
+                                  int image) {
+    return Insert(TreeOf(*this), text, parent, stands, image, -1);
 }
 
 bool CTreeCtrl::DeleteItem(HTREEITEM item) {

@@ -123,6 +123,7 @@ public:
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
     void SetImageList(CImageList* images);
     HTREEITEM InsertItem(const std::string& text, HTREEITEM parent = nullptr, bool sorted = false, int image = -1, int selectedImage = -1);
+    HTREEITEM InsertBehind(const std::function<bool(HTREEITEM sibling)>& stands, const std::string& text, HTREEITEM parent, int image);
     bool DeleteItem(HTREEITEM item);
     void DeleteAllItems();
     int GetCount() const;

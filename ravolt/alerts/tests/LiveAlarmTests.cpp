@@ -302,6 +302,19 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
     EXPECT_THAT(live->boxes, IsEmpty());
 }
 
+TEST_F(LiveAlarms, StandInTheOrderOfTheirTargets) {
+    live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    AlarmId last = 0;
+    for (const char* target : {"2000", "999", "1000", "10000.25"}) last = Manager().AddAlarm("BUSY", AlarmAt(kAtOrAbove, target));
+    Manager().AddAlarm("BUSY", AlarmAt(kAtOrBelow, "1"));
+    const auto listed = [&] { return Outline(Tree().GetParentItem(Tree().ItemOf(last))); };
+    EXPECT_EQ(listed(), "Last <= 1.00  ;Last >= 999.00  ;Last >= 1000.00  ;Last >= 2000.00  ;Last >= 10000.25  ;");
+    CAlarm changed = *Manager().Find(last);
+    ASSERT_TRUE(changed.SetTarget("1500"));
+    Manager().Rearm(changed);
+    EXPECT_EQ(listed(), "Last <= 1.00  ;Last >= 999.00  ;Last >= 1000.00  ;Last >= 1500.00  ;Last >= 2000.00  ;");
+}
+
 TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
     std::vector<AlarmId> waiting;
     for (const auto& [symbol, target] : {std::pair("BUSY", "1"), {"IBM", "2"}, {"IBM", "3"}, {"XYZ", "4"}})
