@@ -6,6 +6,7 @@
 #include "platform/ui/include/Activity.h"
 #include "ravolt/alerts/AlarmDialog.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/InPlaceEdit.h"
 #include "ravolt/base/QView.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/quotes/LastDay.h"
@@ -91,6 +92,7 @@ void AlarmTree::NoteTouch() {
     m_symbolEntered = 0;
     m_isInDoubt = false;
     m_isChosen = true;
+    CInPlaceEdit::NoteChoice();
     // A menu of the main window gives that the keys.
     const std::vector<CView*> views = Frame().ChildViews();
     if (auto* top = views.empty() ? nullptr : dynamic_cast<CQView*>(views.front())) top->ReleaseSelection();

@@ -16,6 +16,7 @@ void CInPlaceEdit::OnLButtonDown(UINT flags, CPoint point) {
 void CInPlaceEdit::NoteHand() {
     m_presses = PressCount();
     m_menus = MenuCount();
+    m_choices = s_choices;
 }
 
 // A dialog that opens by itself only borrows the keys.
@@ -24,7 +25,7 @@ void CInPlaceEdit::OnLostFocus() {
 }
 
 bool CInPlaceEdit::HasTurnedElsewhere() const {
-    if (MenuCount() != m_menus) return true;
+    if (MenuCount() != m_menus || s_choices != m_choices) return true;
     const CWnd* pressed = PressCount() == m_presses ? nullptr : PressedWindow();
     return pressed && pressed != this && pressed->GetTopLevelParent() == GetTopLevelParent();
 }

@@ -111,3 +111,16 @@ with Desk() as desk:
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert*")
     assert desk.count(teal, chart) > 20, "Delete has taken the line"
+
+    # Who clicks an alert there has ended the note that he was writing.
+    desk.press("Escape")
+    desk.sees_no("Untriggered Alert*")
+    desk.menu("Draw", "Notes", "Add Note")
+    desk.click((chart.left + 100, chart.top + 150))
+    desk.type("stop here")
+    desk.sees("stop here", kind="Edit")
+    desk.click("Last >= 904.00*", inside="Alerts*")
+    desk.press("Escape")
+    desk.gets_keys("Ravolt *")
+    desk.type("MSFT\n")
+    desk.sees("*MSFT,10 --*")
