@@ -262,6 +262,8 @@ void ExpressionBar::Apply() {
     m_frame.SetNote("");
     const bool isTyped = IsWriting(), endsWithComma = m_phase == Phase::Comma;
     Enter(Phase::Resting);
+    const std::string entered = SymbolBox()->GetWindowText();
+    m_formula = isTyped && m_typed.symbol && entered.find_first_of("()+-*/") != entered.npos ? entered : "";
     if (isTyped && m_typed.symbol) {
         NoteLinkedContract("", 0);
         m_frame.KeepRefusal("");

@@ -40,6 +40,7 @@ public:
     void DropTyped();                               // back to what is in force
     void ForwardKey(UINT character, const CWnd* from = nullptr);
     void TakeEntry(const TypedEntry& entry);                // from a message that had the keys
+    void ReturnFormula();                                   // a refused one, to be mended, unless he has done something else since
     bool IsTyping() const;                                  // what is in the boxes isn't applied yet
     bool HasTypedSymbol() const;                            // half-typed, or refused with its interval
     bool TakesInput(const MSG& message);                    // of the frame's keys and clicks, before anybody else
@@ -132,5 +133,6 @@ private:
     bool m_typedElsewhere = false;     // into the alert list, or another window of its own
     HWND m_returnTo = 0;               // the window in which he typed, when it takes the keys back
     std::string m_forFirstWindows;     // applied before they may
+    std::string m_formula;             // as it was typed, if that was applied last
     PendingExpression m_lookup{[this] { TellInterval(std::string(m_lookup.Text())); }};
 };

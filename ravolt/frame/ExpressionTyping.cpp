@@ -26,7 +26,9 @@
 
 void ExpressionBar::Enter(Phase phase) {
     m_phase = phase;
-    if (IsWriting()) m_typedFor = Frame().GetTopView();
+    if (!IsWriting()) return;
+    m_typedFor = Frame().GetTopView();
+    m_formula.clear();
 }
 
 // The window may still tell what it has made of the last expression while the user is at the next one.
@@ -254,6 +256,16 @@ void ExpressionBar::TakeEntry(const TypedEntry& entry) {
     IntervalBox()->SetEditSel(end, end);
 }
 
+void ExpressionBar::ReturnFormula() {
+    const std::string formula = std::exchange(m_formula, "");
+    if (formula.empty() || m_phase != Phase::Resting || m_typedFor != Frame().GetTopView()) return;
+    SymbolBox()->SetWindowText(formula);
+    Enter(Phase::Symbol);
+    m_typed.symbol = true;
+    SymbolBox()->SetFocus();
+    SymbolBox()->SetEditSel(0, -1);
+}
+
 bool ExpressionBar::BeginsOnButton(const MSG& message) {
     const CWnd* box = WholeDayBox();
     if (message.message != WM_CHAR || !box || message.hwnd != box->m_hWnd || !BeginsSymbol(UINT(message.wParam))) return false;
@@ -424,6 +436,7 @@ void ExpressionBar::OnGiveUp() {
 
 void ExpressionBar::NoteClick(const CWnd* target) {
     m_returnTo = 0;
+    m_formula.clear();
     if (!target || !m_wndExpressionBar.IsChild(target)) {
         if (m_phase == Phase::Clicked) Enter(Phase::Resting);
         CView* top = Frame().GetTopView();

@@ -62,6 +62,7 @@ void Interruptions::Housekeeping() {
         const TypedEntry next = Tell();
         if (!IsWindow(frame)) return;
         m_telling = false;
+        if (next.isRead && isAtBar) m_frame.m_expression->ReturnFormula();
         if (next.text.empty()) return;
         if (isAtBar)
             m_frame.m_expression->TakeEntry(next); // a lone "D" is a stock there, in place of the refused one

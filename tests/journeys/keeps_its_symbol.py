@@ -53,3 +53,11 @@ with Desk() as desk:
     desk.sees("*XYZ,3 --*")
     desk.type("HD,15\n")
     desk.sees("*XYZ,15 --*")
+
+    # A mistyped formula stands there again, to be mended.
+    desk.type("(HD + GE\n")
+    desk.answer("A round bracket is missing.", "Return")
+    desk.until(lambda: symbol() == "(HD + GE", "the formula as it was typed")
+    desk.press("End")
+    desk.type(") / 2\n")
+    desk.sees("(*HD + *GE) / 2,15 --*")

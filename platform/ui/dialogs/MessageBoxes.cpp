@@ -106,12 +106,15 @@ public:
         box.setInformativeText(m_text);
         return key.key() != Qt::Key_Escape;
     }
-    void GiveUp() { m_text.clear(); }
-    TypedEntry Typed() const { return {FromQt(m_text), m_isEntered}; }
+    void GiveUp() {
+        m_text.clear();
+        m_hasLeft = true;
+    }
+    TypedEntry Typed() const { return {FromQt(m_text), m_isEntered, m_text.isEmpty() && !m_hasLeft}; }
 
 private:
     QString m_text;
-    bool m_isEntered = false;
+    bool m_isEntered = false, m_hasLeft = false;
 };
 
 // Who clicks a window below goes on there, and the letters that follow are meant for that one.

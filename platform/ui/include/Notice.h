@@ -5,6 +5,7 @@
 struct TypedEntry {
     std::string text;
     bool isEntered = false; // else he is still at it
+    bool isRead = false;    // he has only closed the message, and is where he was
 };
 
 void ShowNotice(const std::string& text, const std::string& caption = "");
