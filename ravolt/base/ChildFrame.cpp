@@ -35,7 +35,10 @@ bool CChildFrame::SizeToClient(int cx, int cy) {
         cy = room.Height();
         cx += GetSystemMetrics(SM_CXVSCROLL);
     }
-    return SetWindowPos(nullptr, 0, 0, std::min(cx, room.Width()), cy, SWP_NOMOVE | SWP_NOZORDER);
+    cx = std::min(cx, int(room.Width()));
+    CPoint corner = window.TopLeft();
+    area->ScreenToClient(corner);
+    return SetWindowPos(nullptr, std::min(corner.x, room.Width() - cx), std::min(corner.y, room.Height() - cy), cx, cy, SWP_NOZORDER);
 }
 
 // ---- Buttons in the caption

@@ -11,7 +11,7 @@ public:
     CChildFrame();
     ~CChildFrame() override;
 
-    bool SizeToClient(int cx, int cy);                                // as far as the area allows; false while minimised or maximised
+    bool SizeToClient(int cx, int cy); // inside the area, where it may move; false while minimised or maximised
     void AddCaptionButton(std::unique_ptr<CaptionBarControl> button); // also by WM_CAPTION_BUTTON, which hands it over too
     CWnd* GetView() const;                                            // the first child window
 

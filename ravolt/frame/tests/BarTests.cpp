@@ -150,6 +150,7 @@ TEST(ChildFrame, ButtonsInItsCaptionTellTheView) {
     const int room = quiet.frame->MDIClient()->GetClientRect().Height();
     EXPECT_TRUE(window.SizeToClient(300, 5000)); // with a scroll bar then
     EXPECT_EQ(window.GetWindowRect().Height(), room);
+    EXPECT_EQ(window.GetWindowRect().top, quiet.frame->MDIClient()->GetWindowRect().top) << "not below the main window";
     EXPECT_EQ(view.GetClientRect().Width(), 300 + GetSystemMetrics(SM_CXVSCROLL));
     window.ShowWindow(SW_SHOWMAXIMIZED);
     EXPECT_FALSE(window.SizeToClient(300, 200));
