@@ -13,6 +13,27 @@ bool IsSymbolHeading(const std::string& text) { return Lower(text) == "symbol" |
 
 bool GoesOnBehindSemicolon(std::string_view symbol) { return symbol.find('%') != symbol.npos && symbol.find(';') == symbol.npos; }
 
+static bool HasDigit(const std::string& text) {
+    return std::ranges::any_of(text, [](char c) { return c >= '0' && c <= '9'; });
+}
+
+// Names are longer or have small letters behind a capital, and numbers have no letters.
+bool LooksLikeSymbol(const std::string& text) {
+    constexpr size_t kLongestRoot = 6, kLongestEnding = 10, kOptionCode = 2, kExchangeCode = 4;
+    const bool hasLetter = Lower(text) != Upper(text), oneCase = text == Upper(text) || text == Lower(text);
+    if (text.starts_with('%') || text.find('(') != std::string::npos) return hasLetter; // a current contract, a spread
+    if (!hasLetter || !oneCase || text.find_first_of("@?\"") != std::string::npos) return false;
+    const size_t colon = text.find(':'), start = colon == std::string::npos ? 0 : colon + 1, blank = text.find(' ', start);
+    std::string root = text.substr(start, blank - start);
+    if (const size_t exchange = root.rfind('-'); exchange != std::string::npos && exchange + kExchangeCode == root.size())
+        root.resize(exchange); // of SAP-FSE
+    if (root.empty() || (root.size() > kLongestRoot && !HasDigit(root))) return false;
+    if (blank == std::string::npos) return true;
+    const std::string ending = text.substr(blank + 1); // of an option or a future
+    if (IsNumber(ending)) return false;                // a position or a price
+    return ending.size() <= kLongestEnding && (HasDigit(ending) || ending.size() == kOptionCode || ending == "#F" || ending == "#f");
+}
+
 namespace {
 
 using Fields = std::vector<std::string>;
@@ -39,29 +60,8 @@ Fields SplitFields(const std::string& line) {
     return fields;
 }
 
-bool HasDigit(const std::string& text) {
-    return std::ranges::any_of(text, [](char c) { return c >= '0' && c <= '9'; });
-}
-
 // A number alone may be a symbol, and so may a group such as (IBM,XYZ).
 bool HasOperations(const std::string& text) { return text.find_first_of(" (", 1) != std::string::npos && IsFormula(text.c_str()); }
-
-// By its form alone: names are longer or have small letters behind a capital, and numbers have no letters.
-bool LooksLikeSymbol(const std::string& text) {
-    constexpr size_t kLongestRoot = 6, kLongestEnding = 10, kOptionCode = 2, kExchangeCode = 4;
-    const bool hasLetter = Lower(text) != Upper(text), oneCase = text == Upper(text) || text == Lower(text);
-    if (text.starts_with('%') || text.find('(') != std::string::npos) return hasLetter; // a current contract, a spread
-    if (!hasLetter || !oneCase || text.find_first_of("@?\"") != std::string::npos) return false;
-    const size_t colon = text.find(':'), start = colon == std::string::npos ? 0 : colon + 1, blank = text.find(' ', start);
-    std::string root = text.substr(start, blank - start);
-    if (const size_t exchange = root.rfind('-'); exchange != std::string::npos && exchange + kExchangeCode == root.size())
-        root.resize(exchange); // of SAP-FSE
-    if (root.empty() || (root.size() > kLongestRoot && !HasDigit(root))) return false;
-    if (blank == std::string::npos) return true;
-    const std::string ending = text.substr(blank + 1); // of an option or a future
-    if (IsNumber(ending)) return false;                // a position or a price
-    return ending.size() <= kLongestEnding && (HasDigit(ending) || ending.size() == kOptionCode || ending == "#F" || ending == "#f");
-}
 
 // One that may run over several lines. In a table, columns such as the exchange say the same again.
 bool IsList(std::span<const Fields> table, bool hasTabs) {

@@ -165,10 +165,12 @@ QuoteRecord* EQuoteView::AddRowFromExpression(int line, const std::string& text)
 }
 
 void EQuoteView::LoadSymbolList(std::span<const std::string> lines, const std::string& title, SymbolList kind) {
-    if (!lines.empty() && RefusesImport()) return;
+    if (lines.empty() || !RefusesImport()) LoadRows(ReadSymbolList(lines, kind, m_rows), title, kind);
+}
+
+void EQuoteView::LoadRows(std::vector<SheetRows::Row> rows, const std::string& title, SymbolList kind) {
     EndEdit();
     m_symbolSet.Close(); // a list that is still awaited would replace this one
-    std::vector<SheetRows::Row> rows = ReadSymbolList(lines, kind, m_rows);
     if (kind == SymbolList::WithTotals) m_rows.KeepPositions(rows);
     m_rows.Assign(std::move(rows));
     SetSheetTitle(title);

@@ -60,6 +60,7 @@ private:
     // QuoteView.cpp: life, live quotes and cells
     LRESULT OnCursorTime(WPARAM, LPARAM time);
     void ShowChainColumns();
+    void LoadRows(std::vector<SheetRows::Row> rows, const std::string& title, SymbolList kind);
     void UpdateWindowTitle();
     void ArmUpdateTimer();
     void OnSecond();

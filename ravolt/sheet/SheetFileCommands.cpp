@@ -117,10 +117,17 @@ void EQuoteView::ImportSymbolFile(const std::string& path, SymbolList kind, Inse
     if (kind == SymbolList::Symbols) lines = PartSymbols(std::move(*lines));
     {
         const CWaitCursor wait;
+        std::vector<SheetRows::Row> rows = ReadSymbolList(*lines, kind, m_rows);
+        std::vector<std::string> comments;
+        for (const SheetRows::Row& row : rows)
+            if (row && row->IsQuote() && row->HasComments()) comments.push_back(row->JoinComments(',', true));
         if (mode == InsertionMode::Insert)
-            InsertRows(CursorLine(), ReadSymbolList(*lines, kind, m_rows));
+            InsertRows(CursorLine(), std::move(rows));
         else
-            LoadSymbolList(*lines, TitleOf(path), kind);
+            LoadRows(std::move(rows), TitleOf(path), kind);
+        // They may have been meant as symbols, and the sheet may show no comments.
+        if (kind == SymbolList::Symbols && !comments.empty() && !Frame().HasNote(this))
+            Frame().SetNote("Read as comments:" + FirstNames(comments), this);
     }
     if (lines->size() > kMostListLines) Tell(Format("Only the first %d lines of this list were read:", kMostListLines).c_str(), path);
 }

@@ -350,12 +350,25 @@ static bool IsWrapped(std::span<const std::string> lines) {
     return lines.size() > 1 && !goesOn(lines.back()) && std::ranges::all_of(lines.first(lines.size() - 1), goesOn);
 }
 
+// Lines of three symbols and more. With two, the second may be a comment such as HELD.
+static bool IsBlock(std::span<const std::string> lines) {
+    constexpr size_t kFewest = 3;
+    return std::ranges::any_of(lines, [](const std::string& line) { return ReadPastedSymbols({&line, 1}).lines.size() >= kFewest; });
+}
+
+// "My picks for Monday:"
+static bool IsListTitle(const std::string& line) {
+    return Lower(line) != Upper(line) && line.find_first_of("#,;|\t") == line.npos && !LooksLikeSymbol(line) && !IsSymbolHeading(line);
+}
+
 // A row's symbol is followed by its comments. An own list names the symbol's exchange, and most comments have small letters.
 std::vector<std::string> PartSymbols(std::vector<std::string> lines) {
     std::vector<std::string> filled;
     std::ranges::copy_if(lines, std::back_inserter(filled), [](const std::string& line) { return !Trim(line).empty(); });
-    if (filled.size() != 1 && !IsWrapped(filled)) return lines;
-    const PastedSymbols pasted = ReadPastedSymbols(filled);
+    const bool hasHeading = filled.size() > 1 && IsListTitle(Trim(filled.front()));
+    const std::span<const std::string> list = std::span(filled).subspan(hasHeading);
+    if (list.size() != 1 && !IsWrapped(list) && !IsBlock(list)) return lines;
+    const PastedSymbols pasted = ReadPastedSymbols(list);
     if (pasted.lines.empty() || !pasted.leftOut.empty()) return lines;
     const auto hasExchange = [](const std::string& text) { return text.find(':') != text.npos; };
     const std::string& first = pasted.lines.front();
@@ -363,9 +376,11 @@ std::vector<std::string> PartSymbols(std::vector<std::string> lines) {
         return !hasExchange(text) && (hasExchange(first) || (first == Upper(first) && text != Upper(text)));
     };
     const auto comments = std::ranges::count_if(std::span(pasted.lines).subspan(1), mayBeComment);
-    const bool hasComments =
-        filled.size() > 1 ? comments > 0 : comments + 1 == std::ssize(pasted.lines); // the next lines begin with symbols
-    return hasComments ? lines : pasted.lines;
+    const bool hasComments = list.size() > 1 ? comments > 0 : comments + 1 == std::ssize(pasted.lines); // the next lines begin with symbols
+    if (hasComments) return lines;
+    std::vector<std::string> parted = pasted.lines;
+    if (hasHeading) parted.insert(parted.begin(), '#' + Trim(filled.front()));
+    return parted;
 }
 
 // The first "," or "|" outside round brackets, inside which a spread may have commas of its own. Spreadsheets write tabs, and in many

@@ -649,6 +649,10 @@ TEST_F(Sheet, OneLineOfSymbolsIsAListToo) {
         {"F,SOLD\r\nGM,HELD\r\n", {"F", "GM"}},
         {"F,sold,\r\nGM,held\r\n", {"F", "GM"}},
         {"F, XYZ, IBM,\r\nGM, KO,\r\nNAV\r\n", {"F", "XYZ", "IBM", "GM", "KO", "NAV"}}, // one line that was wrapped
+        {"KO, GE, F\nMSFT, IBM\n", {"KO", "GE", "F", "MSFT", "IBM"}},
+        {"My picks for Monday:\nKO, GE,\nMSFT\n", {"#My picks for Monday:", "KO", "GE", "MSFT"}},
+        {"NYSE:F,SOLD,AGAIN\nNYSE:GM,HELD\n", {"F", "GM"}},
+        {"F,SOLD,AGAIN\nGM,SOLD\n", {"F", "GM"}}, // no list has a symbol twice
     };
     for (const auto& [text, symbols] : kFiles) {
         sheet->ImportSymbolFile(Write("plain.sym", text), SymbolList::Symbols);
