@@ -1,7 +1,6 @@
 #include "ravolt/alerts/AlarmCheck.h"
 
 #include "ECommon/ExactPrice.h"
-#include "client/include/Categories.h"
 #include "client/include/Formula.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
@@ -15,6 +14,7 @@
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldCatalogue.h"
 #include "ravolt/quotes/LastDay.h"
+#include "ravolt/quotes/StockPrice.h"
 
 namespace {
 
@@ -38,13 +38,11 @@ bool IsOutOfRange(const std::string& target, const CAlarm& alarm) {
     return std::abs(units) > INT32_MAX;
 }
 
-// Futures, spreads and indices may stand at or below 0, and so may every difference.
+// A difference may be 0 or less.
 bool IsNoStockPrice(const CAlarm& alarm, const SnapshotSet& quote) {
     constexpr int16_t kPrices[] = {Snap::Last, Snap::ExtendedLast, Snap::Open,    Snap::High,   Snap::Low,
                                    Snap::Bid,  Snap::Ask,          Snap::BestBid, Snap::BestAsk};
-    uint32_t category;
-    return alarm.Target() <= 0 && std::ranges::count(kPrices, alarm.m_nField) && quote.GetDWord(Snap::Category, &category)
-           && IsStock(category);
+    return alarm.Target() <= 0 && std::ranges::count(kPrices, alarm.m_nField) && IsStock(quote);
 }
 
 } // namespace
@@ -100,7 +98,7 @@ AlarmCheck AlarmChecker::Check(CAlarm& alarm) {
 
     alarm.m_nPriceType = quote.Set()->GetPriceType(alarm.m_nField);
     AlarmCheck check{CheckTarget(m_target, alarm), quote.Expression(), quote.Present(alarm.m_nField)};
-    if (!check.complaint && IsNoStockPrice(alarm, *quote.Set())) return Refusal(AlarmCheck::kTarget, "A stock's price is always above 0.");
+    if (!check.complaint && IsNoStockPrice(alarm, *quote.Set())) return Refusal(AlarmCheck::kTarget, kStockPriceRule);
     return check;
 }
 

@@ -18,6 +18,7 @@
 #include "ravolt/grid/ColorRows.h"
 #include "ravolt/quotes/QuoteRecord.h"
 #include "ravolt/quotes/SplitSince.h"
+#include "ravolt/quotes/StockPrice.h"
 
 #include <algorithm>
 #include <cmath>
@@ -56,8 +57,8 @@ constexpr std::pair<FieldId, UINT> kControlOfField[] = {{Field::Shares, kShares}
 
 std::string PriceText(std::optional<double> price, uint8_t type) { return price ? ExactPriceToText(*price, type) : ""; }
 
-// An empty text is no price, and 0 is one. `before` is what the dialog itself may have shown.
-std::optional<double> ExchangePrice(CDataExchange& dx, UINT control, uint8_t type, std::optional<double> before) {
+// An empty text is no price, and 0 is one, as of shares that were a gift. `before` is what the dialog itself may have shown.
+std::optional<double> ExchangePrice(CDataExchange& dx, UINT control, uint8_t type, std::optional<double> before, bool isStock) {
     std::string text;
     DDX_Text(dx, control, text);
     text = Trim(text);
@@ -65,6 +66,8 @@ std::optional<double> ExchangePrice(CDataExchange& dx, UINT control, uint8_t typ
     if (!price && !text.empty()) dx.Fail("Enter a price." + MarksHint(text, TypedMarks(type)));
     if (price && MayMeanThousands(text, type) && text != PriceText(before, type))
         dx.Fail("Write the price without a point: 1130, or 1,13.");
+    else if (price && *price < 0 && isStock)
+        dx.Fail(kStockPriceRule);
     return price;
 }
 
@@ -120,7 +123,7 @@ CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId
     : CDialog(220, "Position", ::Rows(), &m_values, parent), m_position(position), m_openedOn(pArkwellClient->GetServerETime().GetDate()),
       m_priceType(row.GetSet() ? row.GetSet()->GetPriceType(Snap::Last)
                                : uint8_t(row.OwnNumber(Field::PriceType).value_or(kPriceDecimal2))),
-      m_focus(focus), m_steppedPart(kDay) {
+      m_isStock(row.GetSet() && IsStock(*row.GetSet())), m_focus(focus), m_steppedPart(kDay) {
     constexpr UINT kHelpTopic = 8; // of quote sheets, which tells of positions
     m_helpContext = kHelpTopic;
     const bool anew = !position.IsHeld() || position.isOfOther; // whose prices were another contract's
@@ -206,8 +209,8 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
         dx.m_lastControl = kDay;
         return dx.Fail("The month of the entry date has no such day.");
     }
-    const std::optional<double> basis = ExchangePrice(dx, kPrice, m_priceType, m_position.basis),
-                                stop = dx.failed ? std::nullopt : ExchangePrice(dx, kStop, m_priceType, m_position.stop);
+    const std::optional<double> basis = ExchangePrice(dx, kPrice, m_priceType, m_position.basis, m_isStock),
+                                stop = dx.failed ? std::nullopt : ExchangePrice(dx, kStop, m_priceType, m_position.stop, m_isStock);
     if (dx.failed) return;
     ETime date;
     date.SetYMD(m_values.year, m_values.month, m_values.day);

@@ -32,6 +32,7 @@ private:
     Position m_position;
     const ETime m_openedOn;
     const uint8_t m_priceType; // of the quote
+    const bool m_isStock;
     Values m_values;
     const FieldId m_focus;
     UINT m_steppedPart;  // the edit of the date that had the focus last

@@ -68,8 +68,10 @@ TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
         drive::Set(dialog, 1004, "3000000000");
         drive::Click(dialog, IDOK);
         drive::Set(dialog, 1004, "200");
-        drive::Set(dialog, 1088, "fifty");
-        drive::Click(dialog, IDOK);
+        for (const char* price : {"fifty", "-5"}) {
+            drive::Set(dialog, 1088, price);
+            drive::Click(dialog, IDOK);
+        }
         drive::Set(dialog, 1088, "50");
         dialog.SendMessage(WM_CONTROL_MINUS);
         for (const auto& [control, text] : {std::pair(1089u, "12"), {1090u, "31"}, {1091u, "2010"}}) drive::Set(dialog, control, text);
@@ -78,7 +80,8 @@ TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
         NMUPDOWN step{{dialog.GetDlgItem(1095)->m_hWnd, 1095, UDN_DELTAPOS}, 0, 1};
         dialog.SendMessage(WM_NOTIFY, 1095, LPARAM(&step));
     });
-    EXPECT_THAT(live.boxes, ElementsAre("Enter a number of shares in range [0..2147483647].", "Enter a price."));
+    EXPECT_THAT(live.boxes,
+                ElementsAre("Enter a number of shares in range [0..2147483647].", "Enter a price.", "A stock's price is always above 0."));
     EXPECT_EQ(Shown(*sheet, 2, Field::PositionDate), "01/01/2011");
 
     for (int trades = 0; trades < 2; ++trades) {
