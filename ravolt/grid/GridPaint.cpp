@@ -202,7 +202,7 @@ void GridView::DrawRefreshed() {
 
 bool GridView::PrintsWhite() const { return Prefs().m_bPrintWhiteQSOM != 0; }
 
-GridPages GridView::Pages() const { return {m_columns, GetClientRect().right, LineCount(), VisibleLines()}; }
+GridPages GridView::Pages() const { return {m_columns, GetClientRect().right, LineCount(), VisibleLines(), NamingColumn()}; }
 
 // Paper can't be widened afterwards, so no number is cut there.
 std::vector<int> GridView::PaperWidths() {
@@ -256,7 +256,12 @@ void GridView::OnPrint(CDC& dc, CPrintInfo& info) {
     const auto draw = [&](CDC& paper) {
         paper.SetWindowOrg(0, area.top);
         paper.IntersectClipRect(area);
-        DrawTile(paper, pages.Tile(page), GridChrome::OfPaper(), nullptr);
+        const GridTile tile = pages.Tile(page);
+        if (const int naming = pages.NamingColumn(page); naming >= 0) {
+            DrawTile(paper, {tile.firstLine, tile.endLine, naming, naming + 1}, GridChrome::OfPaper(), nullptr);
+            paper.SetWindowOrg(m_columns.Left(naming) - m_columns.Right(naming), area.top);
+        }
+        DrawTile(paper, tile, GridChrome::OfPaper(), nullptr);
         paper.SelectClipRgn(nullptr);
         paper.SetWindowOrg(0, 0);
     };

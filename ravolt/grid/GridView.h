@@ -107,6 +107,7 @@ protected:
     virtual std::string GroupTitle(int /*side*/) const { return ""; }
     virtual std::pair<int, int> CursorColumns() const { return {0, m_columns.LastUsed()}; } // the first and last in its frame
     virtual bool PrintsWhite() const;
+    virtual int NamingColumn() const { return -1; } // comes on each printed page, so that one can tell whose figures these are
     virtual void UpdateVerticalBar();
     bool IsCursorShown() const; // only in the window that the user works with, and not on paper
     void SetGroupLine(bool shown);

@@ -140,6 +140,11 @@ bool EQuoteView::AreSymbolsInSight() const {
     return isInSight(Snap::Symbol) || isInSight(Snap::Title);
 }
 
+int EQuoteView::NamingColumn() const {
+    const int column = m_strip.Find(Snap::Symbol);
+    return column >= 0 ? column : m_strip.Find(Snap::Title);
+}
+
 void EQuoteView::OnColumnsChanged() {
     m_rows.Live().SetShownFields(m_strip.Fields());
     OnLookChanged();

@@ -84,6 +84,7 @@ private:
     std::string TitleHint(int column) const override;
     SortMark ColumnSortMark(int column) const override;
     bool AreSymbolsInSight() const override;
+    int NamingColumn() const override;
     void OnColumnsChanged() override;
     void OnLookChanged() override;
 

@@ -108,6 +108,12 @@ TEST(GridPages, RunAcrossThenDownAndCutNoColumn) {
     EXPECT_EQ(pages.Tile(13), pages.Tile(1));
     EXPECT_EQ(pages.Note(6), "Page 6 of 12 (row 2 of 3, col 2 of 4)");
     EXPECT_EQ(GridPages(StripOf({}), 0, 0, 0).Count(), 1);
+
+    const GridPages named(StripOf({{1}, {2}, {3}, {4, 500}, {5}}), 150, 30, 12, 0);
+    EXPECT_EQ(named.Count(), 12);
+    EXPECT_THAT((std::vector{named.NamingColumn(1), named.NamingColumn(2), named.NamingColumn(3), named.NamingColumn(4)}),
+                ElementsAre(-1, 0, -1, 0))
+        << "the wide one takes all room";
 }
 
 TEST(GridColors, FactoryHighlightsTintTheGroundAndChosenOnesReplaceIt) {
