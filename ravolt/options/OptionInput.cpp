@@ -144,14 +144,12 @@ bool EOptionView::StoreTypedSymbol(const std::string& symbol) {
         Frame().SetNote(Format("%s is no option.", symbol), this);
         return false;
     }
-    if (old && old->GetPosition().IsHeld()) {
-        const bool mayKeep = row && row->IsQuote();
-        const int answer = mayKeep ? AskToKeepPosition(*this, *old, *row) : AgreesToLose(old->NameEntries()) ? IDNO : IDCANCEL;
+    if (const std::string entries = old ? old->NameEntries() : ""; !entries.empty()) {
+        const bool mayKeep = row && row->IsQuote() && old->IsQuote();
+        const int answer = mayKeep ? AskToKeepEntries(*this, *old, *row) : AgreesToLose(entries) ? IDNO : IDCANCEL;
         if (answer == IDCANCEL || CursorRow() != old) return false;
         if (answer == IDYES) row->CopyEntries(*old);
-    } else if (const std::string entries = old ? old->NameEntries() : "";
-               !entries.empty() && (!AgreesToLose(entries) || CursorRow() != old))
-        return false;
+    }
     const int index = old || !m_settings.IsSideBySide() ? IndexAt(CursorLine(), m_columns.editRecordOpRecType) : -1;
     if (!m_chain.Records().Put(index >= 0 ? index : m_chain.Records().Count(), std::move(row))) MessageBeep();
     return true;

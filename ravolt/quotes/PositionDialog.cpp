@@ -258,12 +258,17 @@ void CDlgPosition::ShowDate(std::chrono::year_month_day date) {
     SetDlgItemInt(kDay, int(unsigned(date.day())));
 }
 
-int AskToKeepPosition(CWnd& window, const QuoteRecord& held, const QuoteRecord& typed) {
-    const std::string from = held.GetExpr(), to = typed.GetExpr();
-    const std::string question = Format("Take the position in %s over to %s?\n\n"
-                                        "Yes: %s has it from now on, with the price paid for %s.\n"
-                                        "No: %s deleted.\n"
-                                        "Cancel: the row stays %s.",
-                                        from, to, to, from, held.HasComments() ? "it and the comments are" : "it is", from);
+int AskToKeepEntries(CWnd& window, const QuoteRecord& old, const QuoteRecord& typed) {
+    const std::string from = old.GetExpr(), to = typed.GetExpr();
+    const bool isHeld = old.GetPosition().IsHeld();
+    const std::string question = Format(isHeld ? "Take the position in %s over to %s?" : "Take the comments on %s over to %s?", from, to)
+                                 + "\n\n"
+                                 + (isHeld ? Format("Yes: %s has it from now on, with the price paid for %s.\n", to, from)
+                                           : Format("Yes: %s has them from now on.\n", to))
+                                 + Format("No: %s deleted.\nCancel: the row stays %s.",
+                                          !isHeld             ? "they are"
+                                          : old.HasComments() ? "it and the comments are"
+                                                              : "it is",
+                                          from);
     return window.MessageBox(question, "", MB_YESNOCANCEL | MB_DEFBUTTON3 | MB_ICONQUESTION);
 }

@@ -39,6 +39,6 @@ private:
     ETime m_latestEntry; // whose month comes first, so that 05 03 is easily May in place of March
 };
 
-// `typed` comes in place of `held`, which may go while the question stands. IDYES: with its position; IDNO: without; IDCANCEL: the row
-// stays as it is
-int AskToKeepPosition(CWnd& window, const QuoteRecord& held, const QuoteRecord& typed);
+// `typed` comes in place of `old`, which has a position or comments and may go while the question stands. IDYES: with them; IDNO: without;
+// IDCANCEL: the row stays as it is
+int AskToKeepEntries(CWnd& window, const QuoteRecord& old, const QuoteRecord& typed);

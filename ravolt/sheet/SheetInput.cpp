@@ -155,13 +155,12 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
         }
         if (!row->IsQuote()) row->m_colors = old->m_colors;
     }
-    const std::string entries = old ? old->NameEntries() : "";
-    if (row && row->IsQuote() && old && old->GetPosition().IsHeld()) {
-        const int answer = AskToKeepPosition(*this, *old, *row);
+    if (const std::string entries = old ? old->NameEntries() : ""; !entries.empty()) {
+        const bool mayKeep = row && row->IsQuote() && old->IsQuote();
+        const int answer = mayKeep ? AskToKeepEntries(*this, *old, *row) : AgreesToLose(entries) ? IDNO : IDCANCEL;
         if (answer == IDCANCEL || m_rows.At(line) != old) return false;
         if (answer == IDYES) row->CopyEntries(*old);
-    } else if (!entries.empty() && (!AgreesToLose(entries) || m_rows.At(line) != old))
-        return false;
+    }
     const bool clears = !row;
     if (clears && old) StopSorting(); // or the next sort would take the empty line from under him
     if (m_rows.Put(line, std::move(row))) {

@@ -66,7 +66,7 @@ with Desk() as desk:
     desk.press("F2", "ctrl+a")
     desk.type("KO")
     desk.menu("Quote Sheet", "Edit", "Position")
-    desk.answer("Delete the comments on *IBM[?]", "n")
+    desk.answer("Take the comments on *IBM over to KO[?]*", "Escape")
     desk.type("XYZ\n")
     desk.sees("*XYZ,5 --*")
 

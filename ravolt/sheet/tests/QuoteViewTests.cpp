@@ -459,6 +459,11 @@ TEST_F(Sheet, WhatTheUserHasEnteredOutlivesItsSymbolAndItsList) {
         sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
     }
     EXPECT_THAT(boxes, ElementsAre("Delete this row, with the comments on Total?")) << "a divider has only its text";
+
+    Load(*sheet, {"TOLR,mine"});
+    retype("HVAC");
+    EXPECT_THAT(boxes.back(), testing::StartsWith("Take the comments on TOLR over to HVAC?"));
+    EXPECT_EQ(Labels(*sheet)[0] + Shown(*sheet, 0, Field::Comment), "HVACmine");
 }
 
 TEST_F(Sheet, RowsMoveAndDroppedTextsComeBetween) {
