@@ -113,7 +113,8 @@ private:
     void RunMenu(CMenu& menu, CPoint screen);
     void BeginCellEdit(const std::string& first = "");
     void BeginCommentEdit(int column);
-    bool IsCommentClicked() const; // in a row that can have one
+    bool IsCommentClicked() const;     // in a row that can have one
+    void RefuseComment(FieldId field); // of a total
     void EditClickedCell();
     SheetRows::Row MakeTypedRow(const std::string& typed);
     int WithoutGap(int line) const;

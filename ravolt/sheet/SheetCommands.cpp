@@ -30,6 +30,7 @@ void EQuoteView::BindCommands() {
     const auto hasQuote = [this] { return CurrentQuote() && CurrentQuote()->GetSet(); };
     const auto meantQuote = [this] { return m_rows.QuoteAt(MeantLine()); };
     const auto clickedField = [this] { return m_strip.FieldAt(m_clickedColumn); };
+    const auto takesComment = [this](int line) { return m_rows.At(line) && !m_rows.At(line)->IsSum(); };
     const auto hasClicked = [this] { return m_clickedColumn >= 0; };
     // clang-format off
     Bind(ID_INSERT_ROW, [this] { InsertRow(""); });
@@ -53,8 +54,8 @@ void EQuoteView::BindCommands() {
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
     Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote() || m_rows.At(CursorLine())->Kind() == QuoteRowKind::Divider; });
     Bind(ID_EDIT_POSITION, [this] { EditMeantPosition(); }, [=] { return meantQuote() && meantQuote()->MayEditPosition(); });
-    Bind(ID_EDIT_COMMENT, [this] { EditMeantComment(); }, [this] { return m_rows.At(MeantLine()) && FirstCommentColumn() >= 0; });
-    Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=] { return hasRow() && IsCommentField(clickedField()); });
+    Bind(ID_EDIT_COMMENT, [this] { EditMeantComment(); }, [=, this] { return takesComment(MeantLine()) && FirstCommentColumn() >= 0; });
+    Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=, this] { return takesComment(CursorLine()) && IsCommentField(clickedField()); });
     Bind(ID_ROW_ADD_ALERT, [=, this] { ChooseMeant(), AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [=] { return CanAddAlertForCell(meantQuote()); });
     Bind(ID_COLORS, [this] { OnColors(); });
     Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);

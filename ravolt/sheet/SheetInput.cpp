@@ -19,6 +19,7 @@
 
 constexpr size_t kLongestSymbol = 255;
 constexpr UINT kMostPasted = 1 << 20; // room for the longest list
+constexpr char kNoComment[] = "A total has no comments.";
 
 void EQuoteView::SetCurrentRow(int line, bool link) {
     SetCursorLine(std::max(line, 0));
@@ -95,11 +96,18 @@ bool EQuoteView::IsCommentClicked() const {
     return row && row->IsQuote() && IsCommentField(m_editedField) && m_strip.Find(m_editedField) >= 0;
 }
 
+// This editor keeps nothing. It takes the words that he may be typing already, which would go to the charts as a symbol.
+void EQuoteView::RefuseComment(FieldId field) {
+    Frame().SetNote(kNoComment, this);
+    m_editedField = field;
+    BeginEdit(CursorLine(), m_strip.Find(field), kNoComment, true);
+}
+
 // What can't be written there leads to the symbol.
 void EQuoteView::EditClickedCell() {
     if (IsCommentClicked()) return BeginCommentEdit(m_strip.Find(m_editedField));
     const QuoteRecord* row = m_rows.At(CursorLine());
-    if (row && row->IsSum() && IsCommentField(m_editedField)) return Frame().SetNote("A total has no comments."); // it would go itself
+    if (row && row->IsSum() && IsCommentField(m_editedField)) return RefuseComment(m_editedField); // it would go itself
     row = m_strip.Find(m_editedField) >= 0 && IsPositionField(m_editedField) ? CurrentQuote() : nullptr;
     if (row && row->MayEditPosition()) return EditPosition(m_editedField);
     BeginCellEdit();
@@ -109,7 +117,7 @@ void EQuoteView::EditClickedCell() {
 bool EQuoteView::OnTyped(const std::string& text) {
     QuoteRecord* row = m_rows.At(CursorLine());
     if (m_editedField == Snap::Symbol || !row) return false;
-    if (row->GetComment(m_editedField) == text) return true;
+    if (row->IsSum() || row->GetComment(m_editedField) == text) return true;
     row->SetComment(m_editedField, text);
     HoldOrder(kNextEntryMs);
     m_resortNeeded |= m_order.field == m_editedField;
@@ -306,6 +314,7 @@ void EQuoteView::OnLineDoubleClick(int line, int column) {
     SetCursorLine(line);
     m_clickedColumn = column;
     if (IsCommentField(field) && row->IsQuote()) return BeginCommentEdit(column);
+    if (IsCommentField(field) && row->IsSum()) return RefuseComment(field);
     // A divider such as "# PAIR IBM 1 XYZ 2" fills the windows that show the legs of a pair, or their ratio.
     if (!row->IsQuote()) return TellViews(Frame().ChildViews(), [request = m_rows.Label(line)](CQView& view) { view.FollowPair(request); });
     const bool isFigure = IsPositionField(field) || FindQuoteField(field).AllowsAlerts(); // a number typed there is no symbol
