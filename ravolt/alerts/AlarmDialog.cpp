@@ -307,20 +307,37 @@ bool CDlgAlarmManual::TakesClick(const MSG& message) {
         Later(&CDlgAlarmManual::LeaveText);
         if (isEntry && TickCount64() - m_cameToEntry < kClick) Later(&CDlgAlarmManual::ChooseEntry);
     }
-    if (IsPress(message) || message.message == WM_RBUTTONDOWN) m_choosesEntry = GoOnAt(control) && IsPress(message) && isEntry;
+    if (IsPress(message) || message.message == WM_RBUTTONDOWN) m_choosesEntry = GoOnAt(control, message.pt) && IsPress(message) && isEntry;
     const bool takes = m_choosesEntry && (IsPress(message) || message.message == WM_MOUSEMOVE || message.message == WM_LBUTTONUP);
     if (message.message == WM_LBUTTONUP) m_choosesEntry = false; // until then a hand that shakes leaves it chosen
     return takes;
 }
 
-bool CDlgAlarmManual::GoOnAt(CWnd* clicked) {
+// A click on a label, or one that has just missed a box.
+CWnd* CDlgAlarmManual::BoxBeside(CPoint screen) const {
+    constexpr int kLabel = 140, kMissed = 12;
+    CWnd* nearest = nullptr;
+    int least = kLabel;
+    for (CWnd* child = GetTopWindow(); child; child = child->GetWindow(GW_HWNDNEXT)) {
+        const CRect place = child->GetWindowRect();
+        if (!IsBox(child) || !child->IsWindowVisible() || !child->IsWindowEnabled() || screen.y < place.top || screen.y >= place.bottom)
+            continue;
+        const int right = place.left - screen.x, left = screen.x - place.right;
+        if (right >= 0 ? right < least : left < std::min(least, kMissed)) nearest = child, least = std::max(left, right);
+    }
+    return nearest;
+}
+
+bool CDlgAlarmManual::GoOnAt(CWnd* clicked, CPoint at) {
     const bool isFirst = !m_takesKeys && !IsAnswer(clicked), isText = !IsBox(clicked) && !dynamic_cast<CButton*>(clicked);
+    const bool writes = m_mode != kTriggered || HasEdits();
+    CWnd* const meant = isText && !IsText(clicked) && !writes ? BoxBeside(at) : clicked;
     if (isFirst) TakeKeys();
-    if (isFirst && IsBox(clicked))
-        GotoDlgCtrl(clicked);
+    if (IsBox(meant) && (isFirst || meant != clicked))
+        GotoDlgCtrl(meant);
     else if (isFirst)
         ReturnToBox();
-    else if (isText && m_mode == kTriggered && !HasEdits()) // the next keys are no target then
+    else if (isText && !writes) // the next keys are no target then
         GoToAnswer();
     return isFirst;
 }

@@ -67,8 +67,9 @@ private:
     bool TakesClick(const MSG& message);
     bool TakesNumber(const MSG& message);
     bool IsWrittenHere(UINT character, const CWnd& focus) const;
-    bool GoOnAt(CWnd* clicked); // true: it has taken the keys for that
-    void GoToAnswer();          // the default button
+    CWnd* BoxBeside(CPoint screen) const;
+    bool GoOnAt(CWnd* clicked, CPoint at); // true: it has taken the keys for that
+    void GoToAnswer();                     // the default button
     void ReturnToBox();
     void Later(void (CDlgAlarmManual::*step)()); // if it still stands open then
     void ChooseEntry();

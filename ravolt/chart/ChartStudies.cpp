@@ -83,7 +83,8 @@ bool ChartStudies::AddExpressionPane() {
     if (!m_view.AddPane(0, true, kDataDrivenPaneStudy)) return false;
     CDataPane& added = *m_view.m_arrPanes.back();
     if (added.Studies().AddStudy(kDataDrivenPaneStudy) && !added.Studies().IsEmpty()) return true;
-    if (!CWnd::FromWindowHandle(self)) return false; // closed meanwhile
+    if (!CWnd::FromWindowHandle(self) || !std::ranges::count(m_view.m_arrPanes, &added, &std::unique_ptr<CDataPane>::get))
+        return false; // closed
     m_view.RemovePane(added);
     for (size_t i = 0; i < std::min(heights.size(), m_view.m_arrPanes.size()); ++i) m_view.m_arrPanes[i]->SetHeightPercent(heights[i]);
     m_view.LayoutPanes();

@@ -136,6 +136,11 @@ with Desk() as desk:
     desk.sees_no("Permanently delete all alerts?")
     desk.sees(fired(first))
 
+    # A label means its box.
+    desk.click("Target:", inside=fired(first))
+    desk.type("8")
+    desk.sees("8", kind="Edit", inside=fired(first))
+
     # What he has written there stays when he doesn't go to its workspace after all.
     click_target(first)
     desk.type("7")
