@@ -1,5 +1,14 @@
 #include "brimlet/documents/ViewEx.h"
 
+#include "platform/core/include/Services.h"
+
+CViewEx::CViewEx() { OnMessage(kFindMessage, &CViewEx::OnFindMessage); }
+
+void CViewEx::OnDestroy() {
+    s_finder.CloseDialogOf(*this);
+    CView::OnDestroy();
+}
+
 BOOL CViewEx::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
     if (HandleItself(id, code, extra, info)) return TRUE;
     const CFrameWnd* frame = GetParentFrame();
@@ -22,4 +31,21 @@ bool CViewEx::OfferBelow(const CWnd& window, UINT id, int code, void* extra, CCm
         if (OfferBelow(**child, id, code, extra, info)) return true;
     }
     return false;
+}
+
+// ---- Finding
+
+TextFinder CViewEx::s_finder;
+
+// The dialog stays open while he goes to another list or story.
+LRESULT CViewEx::OnFindMessage(WPARAM, LPARAM sender) {
+    const CFindReplaceDialog* dialog = s_finder.TakeRequest(sender);
+    auto* active = dynamic_cast<CViewEx*>(GetTopLevelFrame()->GetActiveFrame()->GetActiveView());
+    if (dialog) (active ? active : this)->Find(*dialog);
+    return 0;
+}
+
+void CViewEx::TellNotFound() {
+    MessageBeep();
+    AfxMessageBox("Finished Searching the document.");
 }

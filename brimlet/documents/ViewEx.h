@@ -2,9 +2,12 @@
 #pragma once
 #include "brimlet/documents/DocumentSettings.h"
 #include "brimlet/documents/GlimberDoc.h"
+#include "brimlet/documents/TextFinder.h"
 
 class CViewEx : public CView {
 public:
+    CViewEx();
+
     BOOL OnCmdMsg(UINT id, int code, void* extra = nullptr, CCmdInfo* info = nullptr) override;
     void OnDraw(CDC&) override {} // child windows show all there is
 
@@ -13,8 +16,14 @@ protected:
     int Setting(SettingId id) const { return GetDocSettingInt(&Document(), id); }
 
     virtual bool AcceptsRoutedCommand(UINT) const { return false; }
+    virtual void Find(const CFindReplaceDialog&) { TellNotFound(); } // asked of the active view, wherever the dialog was opened
+    static void TellNotFound();
+    void OnDestroy() override;
+
+    static TextFinder s_finder;
 
 private:
+    LRESULT OnFindMessage(WPARAM, LPARAM dialog);
     bool HandleItself(UINT id, int code, void* extra, CCmdInfo* info);
     bool OfferBelow(const CWnd& window, UINT id, int code, void* extra, CCmdInfo* info) const;
 };

@@ -3,14 +3,12 @@
 #include "brimlet/base/NewsProgram.h"
 #include "brimlet/base/commands.h"
 #include "platform/ui/include/Activity.h"
-#include "platform/ui/include/CommonDialogs.h"
 
 constexpr UINT kPreviewTimer = 289, kPreviewDelayMs = 100, kRefreshTimer = 290;
 
 CHeaderView::CHeaderView() {
     BindCommands();
     OnMessage(WM_OPEN_QUERY, &CHeaderView::OnOpenQuery);
-    OnMessage(kFindMessage, &CHeaderView::OnFindMessage);
     OnNotify(CHeadlineTable::kId, LVN_ITEMCHANGED, &CHeaderView::OnRowChanged);
     OnNotify(CHeadlineTable::kId, LVN_COLUMNCLICK, &CHeaderView::OnColumnClick);
     OnNotify(CHeadlineTable::kId, NM_CLICK, &CHeaderView::OnClick);
@@ -36,7 +34,6 @@ void CHeaderView::OnInitialUpdate() {
 }
 
 void CHeaderView::OnDestroy() {
-    s_finder.CloseDialogOf(*this);
     GlimberApp()->ForgetAlertView(*this);
     CViewEx::OnDestroy();
 }

@@ -3,7 +3,6 @@
 #pragma once
 #include "brimlet/documents/HeaderDoc.h"
 #include "brimlet/documents/ViewEx.h"
-#include "brimlet/list/HeadlineFinder.h"
 #include "brimlet/list/HeadlineTable.h"
 #include "brimlet/list/Panes.h"
 
@@ -53,7 +52,6 @@ private:
     void OnClick(NMHDR& notice, LRESULT&);
     void OnDoubleClick(NMHDR&, LRESULT&);
     void OnColumnClick(NMHDR& notice, LRESULT&);
-    LRESULT OnFindMessage(WPARAM, LPARAM dialog);
 
     void FilterChanged();
     void OrderChanged();
@@ -65,11 +63,10 @@ private:
     void ShowProperties();
     void ToggleAlert();
     void ShowColumnsSheet();
-    CHeaderView& ActiveList();
     void FindAgain(bool down);
-    void Find(bool down);
+    void Find(const CFindReplaceDialog& dialog) override { FindNext(dialog.SearchDown()); }
+    void FindNext(bool down);
 
-    static HeadlineFinder s_finder;
     CHeadlineTable m_table;
     CToolbarPane m_toolbarPane;
     CFilterPane m_filterPane;

@@ -235,30 +235,18 @@ void CHeaderView::ShowProperties() {
 
 // ---- Finding
 
-HeadlineFinder CHeaderView::s_finder;
-
-// The dialog stays open while he goes to another list. With a story's window in front, the list where it was opened is searched.
-CHeaderView& CHeaderView::ActiveList() {
-    if (const CDocument* document = GetTopLevelFrame()->GetActiveDocument())
-        for (CView* view : document->Views())
-            if (auto* list = dynamic_cast<CHeaderView*>(view)) return *list;
-    return *this;
-}
-
-LRESULT CHeaderView::OnFindMessage(WPARAM, LPARAM dialog) {
-    if (const std::optional<bool> down = s_finder.TakeRequest(dialog)) ActiveList().Find(*down);
-    return 0;
-}
-
 void CHeaderView::FindAgain(bool down) {
     if (s_finder.HasText())
-        Find(down);
+        FindNext(down);
     else
         s_finder.OpenDialog(*this);
 }
 
-void CHeaderView::Find(bool down) {
-    if (const int row = s_finder.Find(m_table.Rows(), m_table.GetSelection(), down); row >= 0) return SelectRow(row);
-    MessageBeep();
-    AfxMessageBox("Finished Searching the document.");
+void CHeaderView::FindNext(bool down) {
+    const std::vector<RowRange> selection = m_table.GetSelection();
+    int row = down ? 0 : m_table.Rows().Count() - 1;
+    if (!selection.empty()) row = down ? selection.front().first + 1 : selection.back().last - 1;
+    for (; row >= 0 && row < m_table.Rows().Count(); row += down ? 1 : -1)
+        if (s_finder.IsIn(m_table.Rows().Text(row, HeadlineField::Headline))) return SelectRow(row);
+    TellNotFound();
 }

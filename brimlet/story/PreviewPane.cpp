@@ -21,7 +21,7 @@ CPreviewPane::CPreviewPane() {
             Exec(command);
             return TRUE;
         });
-        BindUpdate(id, id, [this](CCmdUI& ui) { ui.Enable(m_navState == NavState::Loaded || m_navState == NavState::Loading); });
+        BindUpdate(id, id, [this](CCmdUI& ui) { ui.Enable(HasStory()); });
     }
     for (const UINT id : {ID_FIND_NEXT, ID_FIND_PREVIOUS}) BindUpdate(id, id, [](CCmdUI& ui) { ui.Enable(FALSE); });
 }
@@ -223,8 +223,14 @@ void CPreviewPane::Exec(WebCommand command) {
         m_awaiting = command;
         return;
     }
+    if (command == WebCommand::Find) return s_finder.OpenDialog(*this);
     constexpr char kSharpS = '\xDF'; // a letter without a capital
     std::string fileName = m_headline ? m_headline->Text(HeadlineField::Headline) : "";
     std::erase_if(fileName, [](char c) { return !IsDigit(c) && ToUpper(c) == ToLower(c) && c != ' ' && c != kSharpS; });
     m_story.Exec(command, fileName);
+}
+
+void CPreviewPane::Find(const CFindReplaceDialog& dialog) {
+    if (!HasStory()) return TellNotFound();
+    m_story.Find(dialog);
 }

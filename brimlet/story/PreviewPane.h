@@ -41,6 +41,8 @@ private:
     void MarkRead();
     void LayOut();
     void Exec(WebCommand command); // once the story has come
+    void Find(const CFindReplaceDialog& dialog) override;
+    bool HasStory() const { return m_navState == NavState::Loaded || m_navState == NavState::Loading; }
     void ExecAwaiting();
 
     CBannerPane m_banner;

@@ -17,8 +17,20 @@ with Desk(program="brimlet") as desk:
     desk.sees("Sample: * (*), *")
     desk.press("ctrl+F4")
     desk.sees_no("Sample: * (*), *")
+
+    # One Find searches the list, and then the story that is in front.
+    desk.press("ctrl+f")
+    desk.gets_keys("Find")
+    desk.type("no such word\n")
+    desk.answer("Finished Searching the document.", "Return")
+    desk.click(newest[:30] + "*", inside=LIST)
     desk.press("Return")
     desk.sees(newest, kind="AfxFrameOrView42")
+    desk.click("Find Next", inside="Find")
+    desk.answer("Cannot find \"no such word\".", "Return")
+    desk.gets_keys("Find")
+    desk.press("Escape")
+    desk.sees_no("Find", kind="Dialog")
     desk.press("ctrl+F4")
     desk.sees_no(newest, kind="AfxFrameOrView42")
     desk.press("alt+s", "Return", "Down")  # asked once more, and the keys are on its rows

@@ -127,13 +127,38 @@ TEST_F(Story, OnlyTheRequestedLoadStaysInThePane) {
     GiveCommand(ID_SAVE_HEADLINE); // these two reach the story although the list is active
     GiveCommand(ID_PRINT_HEADLINE);
     list.document.Frame()->SetActiveView(&list.pane);
-    GiveCommand(ID_FIND);
     EXPECT_EQ(drive::Update(ID_FIND_NEXT), "disabled");
     EXPECT_EQ(drive::Update(ID_MARK_READ), "enabled");
-    ASSERT_EQ(page.commands.size(), 3u);
+    ASSERT_EQ(page.commands.size(), 2u);
     EXPECT_EQ(page.commands[0], std::pair(WebCommand::SaveAs, std::string("Oil up 5 gro\xDF")));
     EXPECT_EQ(page.commands[1].first, WebCommand::PrintPreview);
-    EXPECT_EQ(page.commands[2].first, WebCommand::Find);
+}
+
+TEST_F(Story, IsSearchedByTheListsDialogWhileItIsActive) {
+    constexpr UINT kText = 1152;
+    news.Send({{"Oil rises"}, {"Gold"}});
+    const ListWindow list(OpenList());
+    ASSERT_TRUE(ShowRow(list, 0));
+    ASSERT_TRUE(SoonLoaded(list));
+    const auto find = [](const char* text) {
+        CWnd* dialog = drive::Find("1540");
+        ASSERT_TRUE(dialog);
+        drive::Set(*dialog, kText, text);
+        dialog->SendMessage(WM_COMMAND, IDOK);
+    };
+    const auto& asked = StoryPage(list).commands;
+    GiveCommand(ID_FIND);
+    list.document.Frame()->SetActiveView(&list.pane);
+    find("barrel");
+    EXPECT_THAT(asked, ElementsAre(std::pair(WebCommand::Find, std::string("barrel"))));
+
+    GiveCommand(ID_FIND); // takes the place of the one that is open
+    list.document.Frame()->SetActiveView(&list.view);
+    find("oil");
+    EXPECT_EQ(asked.size(), 1u);
+    EXPECT_THAT(list.Selected(), ElementsAre("Oil rises"));
+    drive::Find("1540")->SendMessage(WM_COMMAND, IDCANCEL);
+    EXPECT_FALSE(drive::Find("1540"));
 }
 
 TEST_F(Story, IsPrintedAsSoonAsItHasCome) {

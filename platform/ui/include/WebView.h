@@ -5,6 +5,7 @@
 #pragma once
 #include "platform/ui/include/Wnd.h"
 
+class CFindReplaceDialog;
 class WebRecorder;
 struct DlgRow;
 
@@ -66,6 +67,7 @@ public:
     void SetHtml(const std::string& html);
     void SetElementHtml(const std::string& id, const std::string& html); // what lies inside that element of the loaded page
     void Exec(WebCommand command, const std::string& name = "");         // SaveAs suggests that name for the file
+    void Find(const CFindReplaceDialog& dialog); // what a dialog of the owner's asks for; WebCommand::Find opens one of the view's own
 
     std::string GetLocationURL() const;
     std::string GetTitle() const;

@@ -10,6 +10,8 @@ public:
     RecordedPage(WebSite& site, QWidget* parent) : SimplePage(site), m_widget(new QWidget(parent)) {}
     QWidget* Widget() override { return m_widget; }
 
+    void Find(const WebSearch& search, std::function<void(bool)>) override { commands.push_back({WebCommand::Find, FromQt(search.text)}); }
+
     void Click(const std::string& address) override { Follow(Current().resolved(QUrl(ToQt(address))), true); }
     void Redirect(const std::string& address) override { MoveOn(QUrl(ToQt(address))); }
     void Hover(const std::string& address) override { m_site.Hovered(QUrl(ToQt(address))); }

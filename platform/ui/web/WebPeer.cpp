@@ -267,9 +267,12 @@ void WebPeer::OpenFind() {
 
 void WebPeer::OnFind(LPARAM sender) {
     const auto* dialog = dynamic_cast<CFindReplaceDialog*>(CWnd::FromWindowHandle(m_findDialog));
-    if (!dialog || LPARAM(dialog) != sender) return;
-    m_sought = dialog->GetFindString();
-    m_page->Find({ToQt(m_sought), dialog->SearchDown(), dialog->MatchCase(), dialog->MatchWholeWord()}, [sought = m_sought](bool found) {
+    if (dialog && LPARAM(dialog) == sender) Find(*dialog);
+}
+
+void WebPeer::Find(const CFindReplaceDialog& dialog) {
+    m_sought = dialog.GetFindString();
+    m_page->Find({ToQt(m_sought), dialog.SearchDown(), dialog.MatchCase(), dialog.MatchWholeWord()}, [sought = m_sought](bool found) {
         if (!found) PostFunction([sought] { AfxMessageBox(Format("Cannot find \"%s\".", sought)); });
     });
 }

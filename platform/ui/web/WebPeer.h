@@ -19,6 +19,7 @@ public:
     void WalkHistory(int steps);
     void SetHtml(const std::string& html);
     void Exec(WebCommand command, const std::string& name);
+    void Find(const CFindReplaceDialog& dialog);
 
     const std::string& Location() const { return m_location; }
     const std::string& Title() const { return m_title; }

@@ -53,6 +53,10 @@ void CWebView::Exec(WebCommand command, const std::string& name) {
     if (WebPeer* peer = WebOf(*this)) peer->Exec(command, name);
 }
 
+void CWebView::Find(const CFindReplaceDialog& dialog) {
+    if (WebPeer* peer = WebOf(*this)) peer->Find(dialog);
+}
+
 std::string CWebView::GetLocationURL() const { return WebOf(*this) ? WebOf(*this)->Location() : ""; }
 std::string CWebView::GetTitle() const { return WebOf(*this) ? WebOf(*this)->Title() : ""; }
 WebState CWebView::GetReadyState() const { return WebOf(*this) ? WebOf(*this)->State() : WebState::Empty; }
