@@ -13,6 +13,7 @@
 #include <QFileSystemModel>
 #include <QGridLayout>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMimeDatabase>
 #include <QStandardPaths>
@@ -123,6 +124,8 @@ struct FileDialogWindow : QFileDialog {
             constexpr int kWidth = 760; // room for long names beside them
             resize(kWidth, height());
         }
+        for (const auto& name : {QStringLiteral("listView"), QStringLiteral("treeView")})
+            if (auto* files = findChild<QAbstractItemView*>(name)) files->installEventFilter(this);
         if (auto* places = findChild<QAbstractItemView*>(QStringLiteral("sidebar"))) { // whole names
             constexpr int kWidest = 200;
             places->setMinimumWidth(std::min(places->sizeHintForColumn(0) + 2 * places->frameWidth(), kWidest));
@@ -148,6 +151,15 @@ struct FileDialogWindow : QFileDialog {
     }
     ~FileDialogWindow() override {
         if (panel.m_hWnd) panel.DestroyWindow();
+    }
+    // Behind a click beside the files none of them has the keys, and their list would swallow Enter.
+    bool eventFilter(QObject* object, QEvent* event) override {
+        const auto* files = qobject_cast<QAbstractItemView*>(object);
+        auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+        const bool isEnter = key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
+        if (!isEnter || !files || files->currentIndex().isValid()) return QFileDialog::eventFilter(object, event);
+        keyPressEvent(key);
+        return true;
     }
     QLineEdit* NameField() const { return findChild<QLineEdit*>(QStringLiteral("fileNameEdit")); }
     // The name, and one that is typed without an extension, get the first extension of the chosen type.

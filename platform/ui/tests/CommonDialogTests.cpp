@@ -10,6 +10,7 @@
 #include "platform/ui/window/WindowPeer.h"
 #include "tests/support/Pump.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QDir>
 #include <QFileDialog>
@@ -139,6 +140,23 @@ TEST(FileDialog, NothingIsSavedInAMissingFolder) {
     EXPECT_EQ(dialog.DoModal(), IDOK);
     EXPECT_TRUE(told.starts_with("This folder does not exist"));
     EXPECT_EQ(dialog.GetFileName(), "table.csv");
+}
+
+TEST(FileDialog, EnterOpensTheNamedFileAlsoBehindAClickBesideTheFiles) {
+    const std::string folder = SuiteFolder() + "beside/";
+    ASSERT_TRUE(CreateFolders(folder) && WriteWholeFile(folder + "horn.wav", "x"));
+    CFileDialog dialog(TRUE, "wav", "horn.wav", OFN_FILEMUSTEXIST, "Sounds|*.wav||");
+    dialog.m_folder = folder;
+    WhenFileDialogOpens([](QFileDialog& window) {
+        auto* files = window.findChild<QAbstractItemView*>(QStringLiteral("treeView"));
+        files->setFocus(Qt::MouseFocusReason);
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, QStringLiteral("\r"));
+        QApplication::sendEvent(files, &enter);
+        EXPECT_FALSE(window.isVisible());
+        if (window.isVisible()) window.reject();
+    });
+    EXPECT_EQ(dialog.DoModal(), IDOK);
+    EXPECT_EQ(dialog.GetFileName(), "horn.wav");
 }
 
 TEST(FileDialog, CancellingGivesNoName) {
