@@ -53,6 +53,15 @@ with Desk() as desk:
     desk.answer("Delete this alert[?]*", "y")
     desk.sees_no("Bid * 467.00*")
 
+    # Nor does it give the keys to the alert list that lies there.
+    desk.click("Last >= 468.00*", inside="Alerts*")
+    desk.click("*GE,15 --*")
+    desk.menu("Alerts", "Delete Pending Alerts")
+    desk.click("No", inside="Ravolt", times=2)
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on NYSE:GE")
+    desk.press("Escape")
+
     sheet = desk.sees("Watch List")
     desk.drag((sheet.left + 200, sheet.top + 12), (sheet.left + 100, sheet.top + 90))
     desk.sees("Ravolt *[*]", kind="RavoltMain")

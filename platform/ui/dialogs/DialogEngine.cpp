@@ -148,7 +148,7 @@ void DialogEngine::RunBeside() {
     Show();
     // What is typed before the desktop has brought it to the front is meant for it, too.
     QWidget& window = *m_dialog.Peer()->Widget();
-    if (m_dialog.m_takesKeys) NoteOpened(window);
+    if (m_dialog.m_takesKeys) NoteKeysTaker(window);
     if (const WindowPeer* first = m_returnsKeys && window.isVisible() ? WindowPeer::Of(window.focusWidget()) : nullptr)
         first->Wnd().SetFocus();
 }

@@ -175,6 +175,7 @@ void OwnerBlock::GiveKeysBack(const QWidget& dialog) {
     QWidget& next = Front(*m_before);
     if (&next == &dialog || !next.isVisible()) return;
     GiveKeys(next);
+    NoteKeysTaker(next);
 }
 
 CWnd* DefaultDialogOwner() {

@@ -63,17 +63,29 @@ void TakeKeys(QWindow& window) {
     if (Display()) xcb_set_input_focus(Display(), XCB_INPUT_FOCUS_PARENT, xcb_window_t(window.winId()), XCB_CURRENT_TIME);
 }
 
-void StackBelow(QWindow& window, QWindow& other) {
+// As a pager does, since many desktops doubt what a program asks for by itself.
+static void AskDesktop(QWindow& window, xcb_atom_t request, uint32_t other = 0, uint32_t detail = 0) {
     constexpr uint32_t kFromPager = 2;
-    if (!Display()) return;
-    static const xcb_atom_t s_restack = AtomOf("_NET_RESTACK_WINDOW");
-    xcb_client_message_event_t request{.response_type = XCB_CLIENT_MESSAGE, .format = 32, .window = xcb_window_t(window.winId())};
-    request.type = s_restack;
-    const uint32_t details[] = {kFromPager, uint32_t(other.winId()), XCB_STACK_MODE_BELOW};
-    std::copy(std::begin(details), std::end(details), request.data.data32);
+    xcb_client_message_event_t message{.response_type = XCB_CLIENT_MESSAGE, .format = 32, .window = xcb_window_t(window.winId())};
+    message.type = request;
+    const uint32_t details[] = {kFromPager, other, detail};
+    std::copy(std::begin(details), std::end(details), message.data.data32);
     const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(Display())).data->root;
     xcb_send_event(Display(), false, root, XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
-                   reinterpret_cast<const char*>(&request));
+                   reinterpret_cast<const char*>(&message));
+}
+
+void StackBelow(QWindow& window, QWindow& other) {
+    if (!Display()) return;
+    static const xcb_atom_t s_restack = AtomOf("_NET_RESTACK_WINDOW");
+    AskDesktop(window, s_restack, uint32_t(other.winId()), XCB_STACK_MODE_BELOW);
+}
+
+// The toolkit itself would go past the desktop here, whose own change then often comes last.
+void TakeKeysBack(QWindow& window) {
+    if (!Display()) return;
+    static const xcb_atom_t s_activate = AtomOf("_NET_ACTIVE_WINDOW");
+    AskDesktop(window, s_activate);
 }
 
 char LatinLetter(const QKeyEvent& event) {

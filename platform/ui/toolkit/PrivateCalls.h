@@ -16,7 +16,8 @@ void ScaleWindows(double factor);                                     // unless 
 void SetScreen(const QRect& place);                                   // of a program without a display
 void SetWindowPlace(QWindow& window, const QRect& place);             // as if the display had put it there
 void DeclineKeys(QWindow& window);                                    // that an X11 desktop would offer when another window closes
-void TakeKeys(QWindow& window); // some X11 desktops believe that one which declined them has them already, since it was clicked
+void TakeKeys(QWindow& window);     // some X11 desktops believe that one which declined them has them already, since it was clicked
+void TakeKeysBack(QWindow& window); // from a window that it owns, which an X11 desktop has just given them by a click
 void StackBelow(QWindow& window, QWindow& other); // on an X11 desktop
 char LatinLetter(const QKeyEvent& event); // the key's "A" to "Z" on the user's other keyboards, when this one writes another script; or 0
 } // namespace toolkit

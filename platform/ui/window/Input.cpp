@@ -44,7 +44,7 @@ QPointer<QWidget> s_keysLeave;    // the window that has the keys until the want
 QPointer<QWidget> s_lastWithKeys; // and takes them
 QPointer<QWidget> s_keysAwaited;  // which the desktop hasn't given the keys yet
 uint64_t s_keysAsked = 0;         // when, or when the last one was passed on
-QPointer<QWidget> s_opened;       // a dialog that takes the keys, since the first of several quick clicks
+QPointer<QWidget> s_keysTaker;    // got them as a dialog opened or went, since the first of several quick clicks
 QPointer<QWidget> s_grab;         // holds the mouse while no button does
 CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
@@ -298,10 +298,17 @@ static void LeaveMenuBar(const QWidget* pressed) {
     QCoreApplication::sendEvent(bar, &escape);
 }
 
-// The desktop has just given them to the window that was clicked. What is typed until it has changed that is meant for the dialog, too.
-static void GiveKeysBackTo(QWidget& dialog) {
-    GiveKeys(dialog);
-    if (const WindowPeer* field = WindowPeer::Of(dialog.focusWidget())) field->Wnd().SetFocus();
+// The desktop has just given them to the window that was clicked. What is typed until it has changed that is meant for this one, too.
+static void GiveKeysBackTo(QWidget& window) {
+    GiveKeys(window);
+    if (const WindowPeer* field = WindowPeer::Of(window.focusWidget())) field->Wnd().SetFocus();
+    toolkit::TakeKeysBack(*window.windowHandle());
+}
+
+static bool IsBesideTaker(const QWidget& pressed) {
+    if (!s_keysTaker || !s_keysTaker->isVisible() || s_keysTaker == &pressed) return false;
+    const WindowPeer* peer = WindowPeer::Of(s_keysTaker);
+    return !peer || !peer->IsBlocked(); // else the next question has them already
 }
 
 // Who clicks a dialog away and clicks on hasn't seen yet what lies behind it.
@@ -338,22 +345,22 @@ bool InputFilter::IsPressTooMany(const QObject& object, const QEvent& event) {
     const bool isWhereItWas = ToPoint(press.globalPos()).IsNear(s_gonePlace, {10, 10});
     if (isWhereItWas && TickCount64() - s_goneTime <= uint64_t(QGuiApplication::styleHints()->mouseDoubleClickInterval())) {
         s_goneTime = TickCount64();
-        if (s_opened && s_opened->isVisible() && s_opened != window) GiveKeysBackTo(*s_opened); // by what was clicked
+        if (IsBesideTaker(*window)) GiveKeysBackTo(*s_keysTaker);
         return true;
     }
     const QWidget* child = window->childAt(window->mapFromGlobal(press.globalPos()));
     const WindowPeer* peer = WindowPeer::Of(child ? child : window);
     while (peer && peer->clicksPassThrough) peer = peer->parent;
     m_pressTime = press.timestamp();
-    if (!GoesOn(press, peer ? peer->Wnd().GetTopLevelParent()->m_hWnd : 0)) return s_opened.clear(), false;
-    const bool isBelowOpened = s_opened && s_opened->isVisible() && s_opened != window;
+    if (!GoesOn(press, peer ? peer->Wnd().GetTopLevelParent()->m_hWnd : 0)) return s_keysTaker.clear(), false;
+    const bool isBesideTaker = IsBesideTaker(*window);
     const bool meetsOther = m_lastPress.doubleClicked && m_lastPress.doubleClicked != (peer ? peer->Handle() : 0);
     const bool hasClosed = m_lastPress.closes && !WindowPeer::Of(m_lastPress.window);
     QWidget* const shrunk = WindowMovedAway();
-    if (!isBelowOpened && !meetsOther && !hasClosed && !shrunk) return false;
+    if (!isBesideTaker && !meetsOther && !hasClosed && !shrunk) return false;
     m_lastPress.time = m_pressTime;
-    if (isBelowOpened)
-        GiveKeysBackTo(*s_opened);
+    if (isBesideTaker)
+        GiveKeysBackTo(*s_keysTaker);
     else if (shrunk && shrunk != window && !LeavesKeys(*shrunk))
         GiveKeysBackTo(*shrunk);
     return true;
@@ -584,7 +591,10 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     const char latin = LatinLetterOf(*event);
     const UINT key = latin ? UINT(latin) : KeyFromQt(event->key(), event->modifiers(), event->nativeScanCode());
     if (key && key < 256) s_keysDown[key] = down;
-    if (down) m_lastPress = {}; // two clicks with a key between them are no double click
+    if (down) { // two clicks with a key between them are no double click
+        m_lastPress = {};
+        s_keysTaker.clear();
+    }
     WindowPeer* peer = WindowPeer::Of(widget);
     if (!peer || (IsForeignPart(*peer, widget) && !peer->IsBlocked())) return down && latin && PressLatinLetter(*widget, *event, latin);
     if (IsForDialogAround(*widget, *event)) return QCoreApplication::sendEvent(widget->window(), event), true;
@@ -910,7 +920,7 @@ void PressAgain(const QMouseEvent& event, const QWidget* opener, const QWidget* 
     PostMouse(*s_pressedAgain, event, QEvent::MouseButtonPress);
 }
 
-void NoteOpened(QWidget& dialog) { s_opened = &dialog; }
+void NoteKeysTaker(QWidget& window) { s_keysTaker = &window; }
 
 void NoteGone() {
     s_gonePlace = GetCursorPos();
