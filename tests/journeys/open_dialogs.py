@@ -70,3 +70,10 @@ with Desk() as desk:
     desk.press("ctrl+a", "ctrl+s")  # the page's text, and the workspace
     desk.sees_no("Ravolt *[*]", kind="RavoltMain")
     desk.gets_keys("Help*")
+
+    desk.press("alt+F4")
+    desk.gets_keys("Ravolt *")
+    desk.press("alt+F4")
+    desk.click(">> More", times=2)  # opens it, and leaves it open
+    desk.click("<< Less")
+    desk.sees(">> More")

@@ -259,6 +259,7 @@ private:
     bool IsPressTooMany(const QObject& object, const QEvent& event);
     bool IsBehindLast(HWND top) const;
     bool GoesOn(const QMouseEvent& press, HWND top) const;
+    bool HasOtherMeaning() const;
     QWidget* WindowMovedAway() const;
     bool Mouse(QWidget* widget, QMouseEvent* event);
     bool Wheel(QWidget* widget, QWheelEvent* event);
@@ -285,6 +286,7 @@ private:
         HWND doubleClicked = 0;
         CRect place;         // of the window
         bool closes = false; // by the cross of a window inside the main one
+        std::string caption; // of a button
     } m_lastPress;
     ulong m_pressTime = 0; // of the one that is being handled
     int m_wheelRest = 0;
@@ -326,6 +328,12 @@ bool InputFilter::GoesOn(const QMouseEvent& press, HWND top) const {
            && since <= (IsBehindLast(top) ? kSeenAfter : ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval()));
 }
 
+// Of the button that was clicked last, such as "More" that says "Less" now.
+bool InputFilter::HasOtherMeaning() const {
+    const CWnd* last = CWnd::FromWindowHandle(m_lastPress.window);
+    return last && !m_lastPress.caption.empty() && last->GetWindowText() != m_lastPress.caption;
+}
+
 // Of the button that was clicked last, if it has grown or shrunk, which may have put another one there.
 QWidget* InputFilter::WindowMovedAway() const {
     const CWnd* last = CWnd::FromWindowHandle(m_lastPress.window);
@@ -357,7 +365,7 @@ bool InputFilter::IsPressTooMany(const QObject& object, const QEvent& event) {
     const bool meetsOther = m_lastPress.doubleClicked && m_lastPress.doubleClicked != (peer ? peer->Handle() : 0);
     const bool hasClosed = m_lastPress.closes && !WindowPeer::Of(m_lastPress.window);
     QWidget* const shrunk = WindowMovedAway();
-    if (!isBesideTaker && !meetsOther && !hasClosed && !shrunk) return false;
+    if (!isBesideTaker && !meetsOther && !hasClosed && !shrunk && !HasOtherMeaning()) return false;
     m_lastPress.time = m_pressTime;
     if (isBesideTaker)
         GiveKeysBackTo(*s_keysTaker);
@@ -432,6 +440,7 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     UINT hit = HTCLIENT;
     if (!holder && !peer.HasInnerWidgets()) hit = UINT(::SendMessage(window, WM_NCHITTEST, 0, Pack(screen)));
     if (press) m_lastPress.closes = hit == HTCLOSE;
+    if (press && qobject_cast<QAbstractButton*>(widget)) m_lastPress.caption = peer.Wnd().GetWindowText();
     if (again && (hit != HTCLIENT || (peer.classDetails.style & CS_DBLCLKS))) message = first + 2; // frames always know double clicks
     if (!holder) {
         if (press && !ActivateByMouse(peer, hit, message)) return true;
