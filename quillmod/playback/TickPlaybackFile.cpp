@@ -4,6 +4,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
+#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -85,15 +86,17 @@ void TickPlaybackFile::ReadRecord(std::string_view line, bool isTrade, PlaybackD
     Fields fields(line);
     const std::string_view date = fields.Next();
     const std::optional<int64_t> time = TimeOf(date, fields.Next());
-    if (!time) return record.SetNA();
+    const bool hasPrice = std::ranges::count(line, ',') >= 3; // else the recorder has stopped in it, and its time would be the price
+    const std::string_view price = fields.Next();
+    if (!time || !hasPrice || (isTrade && !IsNumber(Trimmed(price)))) return record.SetNA();
     record.SetTime(*time);
     if (isTrade) {
-        record.SetPrice(ParseDouble(fields.Next()));
+        record.SetPrice(ParseDouble(price));
         record.SetVolume(ParseInt(fields.Next()));
         record.SetTradeExchg(fields.Rest());
         return;
     }
-    const double bid = ParseDouble(fields.Next());
+    const double bid = ParseDouble(price);
     const double ask = ParseDouble(fields.Next());
     const int bidSize = ParseInt(fields.Next());
     const int askSize = ParseInt(fields.Next());

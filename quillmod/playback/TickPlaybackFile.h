@@ -17,7 +17,7 @@ public:
     long GetPosition() const { return IsOpen() ? m_position : -1; }
     int GetReadCount() const { return m_readCount; }
 
-    bool ReadNext(PlaybackData& record); // false at the end; a line with an impossible date or time is "not available"
+    bool ReadNext(PlaybackData& record); // false at the end; a line with an impossible date or time, or without a price, is "not available"
     void PutBack();                      // the line that was read last
 
     bool IsDue(int64_t time);

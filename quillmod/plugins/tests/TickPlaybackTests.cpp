@@ -180,9 +180,10 @@ TEST_F(TickPlayback, WhoWaitsForTheLiveQuoteIsToldSo) {
 }
 
 TEST(TickPlaybackFile, ReadsWhatItCanOfDamagedLines) {
-    TickPlaybackFile file(WriteFile("/ date=Monday\n;SYMBOL=X\n\n; SYMBOL=Y\n Trade,20160301,100000,1.5,300\nT,160230,100000,2,1,A\n"
-                                    "T,160301,250000,2,1,A\nT\nq,160301,100001,x,2\n"
-                                    + std::string(1022, 'x') + "T,160301,100002,3,1,A,B"));
+    TickPlaybackFile file(
+        WriteFile("/ date=Monday\n;SYMBOL=X\n\n; SYMBOL=Y\n Trade,20160301,100000,1.5,300\nT,160230,100000,2,1,A\n"
+                  "T,160301,250000,2,1,A\nT\nT,160301,100006\nT,160301,100006,abc,1\nq,160301,100006\nq,160301,100001,x,2\n"
+                  + std::string(1022, 'x') + "T,160301,100002,3,1,A,B"));
     EXPECT_EQ(file.GetInfo(), ", Monday");
     std::vector<std::string> read;
     for (PlaybackData record; file.ReadNext(record);) {
