@@ -78,10 +78,11 @@ std::string CHeaderDoc::MakeTitle() const {
         title += ", " + service.DisplayName(QueryField::Category, values.category);
         if (!values.keyword.empty()) title += ", " + KeywordsWithSwitches(fields);
     }
-    title += Format(" - %d", Link().Count());
-    if (Link().Omitted()) title += Format(" of %d", Link().Count() + Link().Omitted());
     // A new list takes over which headlines the last one showed. Scripts read the count at the title's end.
     const std::string marks = IsEmbedded() ? "" : Options().ShownMarks();
+    const int listed = marks.empty() ? Link().Count() : FirstList()->ListedCount(), all = Link().Count() + Link().Omitted();
+    title += Format(" - %d", listed);
+    if (listed < all) title += Format(" of %d", all);
     return marks.empty() ? title : title + ", only " + marks;
 }
 

@@ -9,6 +9,7 @@ public:
     virtual bool IsAlertEnabled() const = 0;
     virtual void SetAlertEnabled(bool enabled) = 0;
     virtual int SelectHeadline(int32_t headline, bool ensureVisible) = 0; // its row, or -1
+    virtual int ListedCount() const = 0;                                  // without those that its display filter hides
     virtual const ListOptions& Options() const = 0;
     virtual void SetOptions(const ListOptions& options) = 0; // for this list only: new ones don't begin with them
 

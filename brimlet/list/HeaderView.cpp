@@ -133,6 +133,7 @@ void CHeaderView::Refresh(CHeadlineTable::Successor successor) {
     if (std::exchange(m_refreshDue, false)) KillTimer(kRefreshTimer);
     const QueryLink& link = Document().Link();
     m_table.SetRows(HeadlineRows(link.OpenCursor(m_options.Selection(link.Number(), m_previewed))), successor);
+    Document().UpdateTitle();
     ShowState();
     FollowFocus();
 }

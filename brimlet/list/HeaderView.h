@@ -16,6 +16,7 @@ public:
     bool IsAlertEnabled() const override { return m_alertEnabled; }
     void SetAlertEnabled(bool enabled) override { m_alertEnabled = enabled; }
     int SelectHeadline(int32_t headline, bool ensureVisible) override;
+    int ListedCount() const override { return m_table.Rows().Count(); }
     const ListOptions& Options() const override { return m_options; }
     void SetOptions(const ListOptions& options) override;
 

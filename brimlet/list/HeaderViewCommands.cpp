@@ -150,14 +150,12 @@ void CHeaderView::OnColumnClick(NMHDR& notice, LRESULT&) {
 
 void CHeaderView::SetOptions(const ListOptions& options) {
     m_options = options;
-    Document().UpdateTitle();
     Refresh();
     m_table.ShowOrder(m_options);
 }
 
 void CHeaderView::FilterChanged() {
     m_options.SaveFilter();
-    Document().UpdateTitle();
     SelectRow(-1);
     Refresh();
     m_table.SetTopIndex(0);

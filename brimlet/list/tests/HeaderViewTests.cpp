@@ -196,6 +196,7 @@ TEST_F(HeaderView, MarksAndTheDisplayFilters) {
     for (const auto& [command, listed] : steps) {
         GiveCommand(command);
         EXPECT_EQ(list.Listed(), listed);
+        EXPECT_THAT(list->GetTitle(), HasSubstr(Format(listed.size() < 4 ? " - %zu of 4, only " : " - %zu", listed.size())));
         EXPECT_THAT(list.Selected(), IsEmpty());
     }
     EXPECT_EQ(drive::Update(ID_DISPLAY_ALL), "enabled checked");
