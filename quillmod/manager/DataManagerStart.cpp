@@ -38,6 +38,7 @@ static ProcessStart DataManagerCommand(uint32_t flags) {
     if (flags & kStartOwnIniFile) start.commandLine += " NOSYSTEM";
     if (flags & kStartDebug) start.commandLine += " DEBUG";
     start.show = 6;
+    start.servesOthers = true;
     return start;
 }
 

@@ -11,6 +11,7 @@
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using Texts = ListWindow::Texts;
 using enum HeadlineField;
@@ -196,7 +197,7 @@ TEST_F(HeaderView, MarksAndTheDisplayFilters) {
     for (const auto& [command, listed] : steps) {
         GiveCommand(command);
         EXPECT_EQ(list.Listed(), listed);
-        EXPECT_THAT(list->GetTitle(), HasSubstr(Format(listed.size() < 4 ? " - %zu of 4, only " : " - %zu", listed.size())));
+        EXPECT_THAT(list.document.GetTitle(), HasSubstr(Format(listed.size() < 4 ? " - %zu of 4, only " : " - %zu", listed.size())));
         EXPECT_THAT(list.Selected(), IsEmpty());
     }
     EXPECT_EQ(drive::Update(ID_DISPLAY_ALL), "enabled checked");

@@ -16,6 +16,7 @@ struct ProcessStart {
     std::string application, commandLine, folder;
     int show = 1;                       // 2 or 6: the first frame comes up minimised
     bool output = false;                // keep standard output and error for ReadAvailable
+    bool servesOthers = false;          // Ctrl+C in this program's terminal doesn't end it
     std::vector<std::string> arguments; // behind those of the command line; each stays one, whatever it holds
 };
 

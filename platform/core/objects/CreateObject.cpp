@@ -31,7 +31,8 @@ DispatchResult CreateInRunningOrNew(const std::string& program, const std::strin
     }
 
     CProcess started;
-    if (!started.Start({.commandLine = Format("\"%s\" /Automation", program)})) return DispatchResult::Failure("cannot start " + program);
+    if (!started.Start({.commandLine = Format("\"%s\" /Automation", program), .servesOthers = true}))
+        return DispatchResult::Failure("cannot start " + program);
     const uint64_t begun = TickCount64();
     while (!started.Wait(kLookAgainMs)) {
         if (DispatchResult made = CreateIn(started.Id(), classId)) return made;

@@ -144,7 +144,8 @@ bool CProcess::Start(const ProcessStart& start) {
     sigfillset(&all);
     posix_spawnattr_setsigmask(&attributes, &none);
     posix_spawnattr_setsigdefault(&attributes, &all);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    const int session = start.servesOthers ? POSIX_SPAWN_SETSID : 0;
+    posix_spawnattr_setflags(&attributes, short(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | session));
 
     const std::string file = NativePath(args[0]);
     for (std::string& arg : args) arg = ToUtf8(arg);

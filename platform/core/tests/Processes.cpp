@@ -12,6 +12,7 @@
 #include <csignal>
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 static bool Says(CProcess& process, const std::string& text) {
     std::string said;
@@ -51,6 +52,15 @@ TEST(Processes, TellWhenTheyHaveFirstBeenIdleOrEnded) {
     EXPECT_EQ(quiet.WaitForInputIdle(5), kWaitTimeout);
     quiet.Terminate();
     EXPECT_EQ(quiet.WaitForInputIdle(10000), -1);
+}
+
+TEST(Processes, ThatServeOthersOutliveCtrlCInTheTerminal) {
+    for (const bool serves : {false, true}) {
+        CProcess process;
+        ASSERT_TRUE(process.Start({.commandLine = "core_partner hold idle", .servesOthers = serves}));
+        EXPECT_EQ(getpgid(pid_t(process.Id())) == getpgrp(), !serves);
+        process.Terminate();
+    }
 }
 
 TEST(Processes, KeepTheirNameWhenANewBuildReplacesThem) {
