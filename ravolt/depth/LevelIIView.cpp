@@ -77,7 +77,7 @@ bool CLevelIIView::Initialize(bool restoring) {
     const auto* document = dynamic_cast<EDocument*>(GetDocument());
     std::string expression = document ? document->GetExpression() : "";
     if (expression.empty()) Frame().GetToolbarExpression(expression, false, false);
-    if (!expression.empty()) ChangeExpr(expression);
+    if (!expression.empty()) ChangeExpr(expression, LastDayOfLinked(Trim(SymbolPart(expression))));
     return true;
 }
 

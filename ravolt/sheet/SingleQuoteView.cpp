@@ -121,7 +121,7 @@ bool CSingleQuoteView::Initialize(bool restoring) {
     const auto* document = dynamic_cast<EDocument*>(GetDocument());
     std::string expression = document ? document->GetExpression() : "";
     if (expression.empty()) Frame().GetToolbarExpression(expression, false, false);
-    if (!expression.empty()) ChangeSymbol(MappedSymbol(expression));
+    if (!expression.empty()) ChangeSymbol(MappedSymbol(expression), LastDayOfLinked(Trim(SymbolPart(expression))));
     return true;
 }
 

@@ -140,6 +140,7 @@ with Desk() as desk:
     desk.click("Target:", inside=fired(first))
     desk.type("8")
     desk.sees("8", kind="Edit", inside=fired(first))
+    desk.press("BackSpace")
 
     # What he has written there stays when he doesn't go to its workspace after all.
     click_target(first)

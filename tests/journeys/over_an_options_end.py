@@ -80,3 +80,8 @@ with Desk("2026-12-18 22:45", speed=30) as desk:  # its last Friday is over in t
     desk.gets_keys("Untriggered Alert on NYSE:XYZ XI")
     desk.type("4\n")  # a new target would wait for ever
     desk.answer("XYZ XI has expired.", "Return", inside="Ravolt")
+    desk.press("Escape")
+    desk.sees_no("Untriggered Alert*", kind="Dialog")
+    desk.click("NYSE:XYZ XI -- Expired*")
+    desk.menu("File", "New", "SingleQuote")  # means the same one
+    desk.until(lambda: len(desk.find("NYSE:XYZ XI -- Expired 12/18/2026")) == 3, "a third window of the option that has ended")
