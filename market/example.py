@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """A data server of your own: python3 example.py [port]
 
-It speaks the record protocol (see protocol.md), and invents a price of OWN each second. Put yours in the place of Stock.trade."""
+It speaks the record protocol (see protocol.md), and invents a price of ZZOWN each second. Put yours in the place of Stock.trade."""
 import random
 import selectors
 import socket
@@ -47,7 +47,7 @@ class Stock:
                      (28, "count", 100), (16, "time", now), (215, "time", now), (17, "text", status), (15, "time", now))
 
 
-STOCKS = {"OWN": Stock("Own Common Stock", 1000)}
+STOCKS = {"ZZOWN": Stock("Own Common Stock", 1000)}
 
 
 def block(kind, name, record):

@@ -60,6 +60,7 @@ private:
     void MarkUnread();
     void ToggleFlags();
     void DeleteSelection();
+    bool HasFlaggedSelected() const;
     void OpenFocused();
     void ShowProperties();
     void ToggleAlert();

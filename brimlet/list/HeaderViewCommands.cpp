@@ -207,6 +207,13 @@ void CHeaderView::ToggleFlags() {
 
 // The row at the place of the first deleted one takes over, else the one above it. Nothing brings them back, and a whole page of them may
 // have been chosen by mistake, or one that a new headline has just pushed under the hand.
+// Whoever has flagged one wants to find it again, and there is no way back.
+bool CHeaderView::HasFlaggedSelected() const {
+    for (int row = -1; (row = m_table.GetNextItem(row, LVNI_SELECTED)) >= 0;)
+        if (m_table.Rows().Number(row, HeadlineField::Flagged)) return true;
+    return false;
+}
+
 void CHeaderView::DeleteSelection() {
     constexpr int kMany = 20;
     const int count = m_table.GetSelectedCount();
@@ -214,8 +221,8 @@ void CHeaderView::DeleteSelection() {
     const std::string question = count > 1 ? Format("Delete %d headlines from all lists?", count)
                                            : Format("Delete this headline from all lists?\n%s",
                                                     m_table.Rows().Text(m_table.GetNextItem(-1, LVNI_SELECTED), HeadlineField::Headline));
-    if ((count > kMany || m_table.IsChoiceInDoubt()) && MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES)
-        return;
+    const bool asks = count > kMany || m_table.IsChoiceInDoubt() || HasFlaggedSelected();
+    if (asks && MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
     if (!FromWindowHandle(self)) return; // its list was closed meanwhile
     const int first = m_table.GetNextItem(-1, LVNI_SELECTED);
     ApplyToSelection(kDeleteCommand);

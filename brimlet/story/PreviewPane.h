@@ -46,7 +46,7 @@ private:
     void ExecAwaiting();
 
     CBannerPane m_banner;
-    CWebView m_story{{.scripts = false}, this};
+    CWebView m_story{{.scripts = false, .history = false}, this};
     std::optional<HeadlineRecord> m_headline;
     bool m_hasStory = false;
     bool m_staysUnread = false; // he has marked it so, and chosen no other since

@@ -317,7 +317,7 @@ void CMSBrowserView::OnBrowserRefresh() {
 void CMSBrowserView::OnHomePage() { ShowPage({HomePage(m_kind.homePage), kSymbolOnly}); }
 
 void CMSBrowserView::OnBrokerPage() {
-    if (std::string address; GetBrokerPageUrl(address) && !address.empty()) return ShowPage({address});
+    if (std::string address; GetBrokerPageUrl(address) && !address.empty()) return ShowPage({address, kSymbolOnly});
     AfxMessageBox("No broker page specified in preferences.\nWould you like to change your preferences?");
 }
 

@@ -104,11 +104,23 @@ BOOL CLevelIIView::OnMouseWheel(UINT, short delta, CPoint) {
     m_wheelRest += delta;
     ScrollTo(m_layout.Scroll() - m_wheelRest / kNotch);
     m_wheelRest %= kNotch;
+    TellScrolled();
     return TRUE;
+}
+
+// Who reads the first row for the best price would be wrong.
+void CLevelIIView::TellScrolled() {
+    const bool isBestAbove = m_settings.traditional && m_layout.Scroll() > 0;
+    Frame().SetNote(isBestAbove ? "The best prices are scrolled out of sight. Home leads back to them." : "", this);
 }
 
 void CLevelIIView::OnVScroll(UINT code, UINT position, CWnd* bar) {
     if (bar != &m_scrollBar) return;
+    ScrollByBar(code, position);
+    TellScrolled();
+}
+
+void CLevelIIView::ScrollByBar(UINT code, UINT position) {
     switch (code) {
     case SB_LINEUP: return ScrollTo(m_layout.Scroll() - 1);
     case SB_LINEDOWN: return ScrollTo(m_layout.Scroll() + 1);
@@ -122,9 +134,10 @@ void CLevelIIView::OnVScroll(UINT code, UINT position, CWnd* bar) {
 }
 
 void CLevelIIView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
-    if (key == VK_HOME)
+    if (key == VK_HOME) {
         ScrollTo(0);
-    else if (key == VK_ESCAPE && std::exchange(m_draggedColumn, std::nullopt)) {
+        TellScrolled();
+    } else if (key == VK_ESCAPE && std::exchange(m_draggedColumn, std::nullopt)) {
         ReleaseCapture();
         m_drag.End();
         m_settings.columns = m_columnsBeforeDrag;

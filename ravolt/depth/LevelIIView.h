@@ -78,6 +78,8 @@ private:
     void ApplySettings();
     void Relayout();
     void ScrollTo(int position);
+    void ScrollByBar(UINT code, UINT position);
+    void TellScrolled(); // where the first row isn't the best one
     void UpdateScrollBar();
     void RepaintRows();
     void ShowNews();

@@ -14,11 +14,11 @@ try:
     with desk:
         desk.until(desk.has_quotes, "quotes")
         desk.menu("File", "New", "SingleQuote")
-        desk.type("OWN\n")
-        desk.sees("NYSE:OWN -- Own Common Stock")
+        desk.type("ZZOWN\n")
+        desk.sees("NYSE:ZZOWN -- Own Common Stock")
 
         def prices():
-            return [thing.text for thing in desk.find(inside="NYSE:OWN -- *") if re.fullmatch(r"(9|10)\.\d\d", thing.text)]
+            return [thing.text for thing in desk.find(inside="NYSE:ZZOWN -- *") if re.fullmatch(r"(9|10)\.\d\d", thing.text)]
 
         first = desk.until(prices, "a price")
         desk.until(lambda: prices() != first, "the next price")

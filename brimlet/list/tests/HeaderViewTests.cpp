@@ -134,6 +134,12 @@ TEST_F(HeaderView, DeleteMovesOnToTheNextRowOrTheOneAbove) {
     ASSERT_TRUE(list.SoonHas(3));
     EXPECT_THAT(list.Listed(), ElementsAre("a", "c", "d"));
     EXPECT_THAT(list.Selected(), ElementsAre("d"));
+
+    GiveCommand(ID_TOGGLE_FLAGGED);
+    std::string told;
+    drive::OnNextMessageBox(IDNO, &told);
+    GiveCommand(ID_DELETE_HEADLINES);
+    EXPECT_EQ(told, "Delete this headline from all lists?\nd") << "he has flagged it to find it again";
 }
 
 TEST_F(HeaderView, KeysThatFollowEachOtherQuicklyEachMeanTheNextHeadline) {

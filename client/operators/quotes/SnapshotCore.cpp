@@ -200,7 +200,7 @@ void SnapshotCore::OnTrade(const ETrade& trade, bool newLast) {
     Mark({Snap::TradeTime, Snap::SinceTrade});
     int year, month, day;
     ToDisplayTime(m_quote.trade.time).GetYMD(year, month, day);
-    if (const int before = std::exchange(m_tradeDay, day); before && before != day) Mark({Snap::TradeDate});
+    if (const int before = std::exchange(m_tradeDay, day); before && before != day) Mark({Snap::TradeDate, Snap::CurrentDay});
 
     const auto previous = Value(Sum::Trade2);
     if (!previous || !ESummary::IsLastSale(trade)) return; // one outside the session leaves both prices as they are

@@ -38,7 +38,8 @@ struct WebOptions {
     bool scripts = true;
     bool contextMenu = true;
     bool scrollBars = true;
-    std::string folder; // plain HTML only: the files in it may be shown, by their path or by a link
+    bool history = true; // else nobody goes back: what it shows belongs to another choice
+    std::string folder;  // plain HTML only: the files in it may be shown, by their path or by a link
 };
 
 struct WebLink {

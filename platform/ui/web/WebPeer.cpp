@@ -125,6 +125,7 @@ void WebPeer::Navigate(const std::string& text) {
 }
 
 void WebPeer::WalkHistory(int steps) {
+    if (!m_options.history) return;
     if (WebListener* listener = LiveListener()) listener->OnWalkHistory();
     m_page->Go(steps);
 }
@@ -192,7 +193,7 @@ void WebPeer::Titled(const QString& title) {
 }
 
 void WebPeer::HistoryChanged(bool back, bool forward) {
-    if (back == m_back && forward == m_forward) return;
+    if (!m_options.history || (back == m_back && forward == m_forward)) return;
     m_back = back;
     m_forward = forward;
     if (WebListener* listener = LiveListener()) listener->OnCommandState(back, forward);

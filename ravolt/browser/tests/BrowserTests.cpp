@@ -159,7 +159,7 @@ TEST_F(Browser, HomeAndBrokerPageComeFromThePreferences) {
     Command(view, ID_BROWSER_HOME);
     EXPECT_EQ(Next(view), "http://127.0.0.1:9/home?s=XYZ");
     Command(view, ID_BROWSER_BROKER);
-    EXPECT_EQ(Next(view), "http://127.0.0.1:9/broker?s=");
+    EXPECT_EQ(Next(view), "http://127.0.0.1:9/broker?s=XYZ");
     Command(view, ID_BROWSER_HOME);
     EXPECT_EQ(Next(view), "http://127.0.0.1:9/home?s=XYZ");
 
