@@ -36,7 +36,8 @@ std::vector<std::string> BarHistoryPlaybackPlugin::loadConfigurationFile(const c
         line = DecodeText(TrimRight(line)); // it ends in a path
         if (line.empty() || line.starts_with('#')) continue;
         std::vector<std::string> slips = AddListed(line, Format("%s, line %d: ", path, number));
-        if (!slips.empty()) m_refused.insert(DatedOptionOf(m_naming(Upper(Trim(line.substr(0, line.find_first_of(";,")))))));
+        const size_t end = line.find_first_of(";,"); // none: which of its words are the symbol's, nobody can tell
+        if (!slips.empty()) m_refused.insert(end == line.npos ? "" : DatedOptionOf(m_naming(Upper(Trim(line.substr(0, end))))));
         std::ranges::move(slips, std::back_inserter(faults));
     }
     if (m_series.empty() && faults.empty()) return refuseAll(path + " names no price file");
