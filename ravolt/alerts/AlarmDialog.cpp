@@ -263,6 +263,7 @@ void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
 }
 
 bool CDlgAlarmManual::IsWrittenHere(UINT character, const CWnd& focus) const {
+    if (IsText(&focus)) return BeginsNumber(character);
     const bool isSymbolLikely = m_mode == kTriggered && focus.GetDlgCtrlID() == kTarget && IsLetter(character);
     return IsBox(&focus) && (!isSymbolLikely || focus.GetWindowText() != m_atOpening.target); // a slip is told
 }
@@ -276,14 +277,15 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
     return TakesClick(message) || TakesNumber(message) || CDialog::PreTranslateMessage(message);
 }
 
-// Behind Tab or a click the keys are on a list. A number typed there is the target, also where a field begins with its first digit.
+// Behind Tab or a click the keys are on a list. A number typed there is the target, also where a field begins with its first digit, and so
+// is one that is to replace the marked value.
 bool CDlgAlarmManual::TakesNumber(const MSG& message) {
     const bool begins = message.message == WM_CHAR && BeginsNumber(UINT(message.wParam));
     auto* list = begins ? dynamic_cast<CComboBox*>(GetFocus()) : nullptr;
-    if (!list) return false;
-    const int marked = list->GetCurSel();
-    LeaveList(); // which closes it as it was before
-    if (list->GetCurSel() != marked) {
+    if (!list && !(begins && IsText(GetFocus()))) return false;
+    const int marked = list ? list->GetCurSel() : 0;
+    GotoDlgCtrl(GetDlgItem(kTarget)); // which closes a list as it was before
+    if (list && list->GetCurSel() != marked) {
         list->SetCurSel(marked);
         OnCommandNotice(UINT(list->GetDlgCtrlID()), CBN_SELCHANGE, list);
     }
@@ -337,7 +339,7 @@ bool CDlgAlarmManual::GoOnAt(CWnd* clicked, CPoint at) {
         GotoDlgCtrl(meant);
     else if (isFirst)
         ReturnToBox();
-    else if (isText && !writes) // the next keys are no target then
+    else if (isText && !IsText(clicked) && !writes) // the next keys are no target then
         GoToAnswer();
     return isFirst;
 }

@@ -141,6 +141,11 @@ with Desk() as desk:
     desk.type("8")
     desk.sees("8", kind="Edit", inside=fired(first))
     desk.press("BackSpace")
+    desk.click(desk.field("Value:", inside=fired(first)), times=2)  # marks it, and the next number takes its place
+    desk.press("ctrl+a")
+    desk.type("9")
+    desk.sees("9", kind="Edit", inside=fired(first))
+    desk.press("BackSpace")
 
     # What he has written there stays when he doesn't go to its workspace after all.
     click_target(first)
