@@ -62,7 +62,7 @@ Page AboutSymbol(const SymbolPage& kind, const WebRequest& request, Market& mark
         if (const auto page = HeadlinesOfSeveral(symbol, market)) return *page;
     }
     if (symbol.empty()) return NotFound(kind.title, "This page is about a symbol, and none was named.");
-    std::optional<Listing> listing = market.listings.Find(symbol, now);
+    std::optional<Listing> listing = market.listings.Find(symbol.substr(0, symbol.find(',')), now); // a formula's first
     if (!listing) return NotFound(kind.title, Format("There is no symbol %s.", symbol));
     if (kind.isAboutCompany && (listing->kind == Kind::Regional || listing->kind == Kind::Option))
         listing = market.listings.Find(std::string(listing->root), now).value_or(*listing);

@@ -48,7 +48,7 @@ int SetClip(const Arguments& args) { return SetClipboardText(args[0]) ? 0 : Fail
 const Command kRows[] = {
     {"windows", "[class]", "process, class and title of the programs' windows", Windows},
     {"send", "<class/title> <message> [wparam] [lparam]", "sends a message by number or registered name; texts go as atoms", Send},
-    {"clip get", "", "the text on the clipboard", GetClip},
+    {"clip get", "", "the text that a second start hands to the program that runs already", GetClip},
     {"clip set", "<text>", "puts a text there", SetClip},
 };
 const CommandRows s_rows(kRows);

@@ -1,5 +1,6 @@
 #include "ravolt/browser/BrowserView.h"
 
+#include "client/include/Formula.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -202,17 +203,27 @@ void CMSBrowserView::LoadPage() {
     m_isNewsSource = wholeFeed.has_value();
     if (wholeFeed) m_symbol = *wholeFeed;
     UpdateCaption();
-    if (wholeFeed || !m_page.NeedsSymbol()) return NavigateWithParameters();
+    const bool isFormula = IsFormula(m_symbol.c_str()); // the service would name it by its first symbol
+    if (isFormula) m_serviceSymbol = m_symbol;
+    if (wholeFeed || isFormula || !m_page.NeedsSymbol()) return NavigateWithParameters();
     m_lookup.Ask(m_symbol, isHeadlines ? kRenewLookupMs : 0, [this](const std::string& name) {
         if (!name.empty()) m_symbol = m_serviceSymbol = name;
         NavigateWithParameters();
     });
 }
 
+// A page about a formula is one about its symbols.
+std::string CMSBrowserView::AskedSymbol() const {
+    if (!IsFormula(m_symbol.c_str())) return m_symbol;
+    std::string list;
+    for (const std::string& symbol : SymbolsOf(m_symbol)) list += (list.empty() ? "" : ",") + IndexPrefixToDollar(symbol);
+    return list;
+}
+
 void CMSBrowserView::NavigateWithParameters() {
     const bool logsOn = m_kind.kind == kHeadlinesWindow;
     const std::string request =
-        RequestAddress(m_page.For(m_symbol, m_isNewsSource), logsOn ? std::optional(Frame().ArkwellUser()) : std::nullopt);
+        RequestAddress(m_page.For(AskedSymbol(), m_isNewsSource), logsOn ? std::optional(Frame().ArkwellUser()) : std::nullopt);
     if (logsOn) E_LOG("StreamingHeadlineView: Navigating to %s\r\n", WithoutPasswords(request));
     m_userLeads = false;
     m_web.Navigate(request);
@@ -260,7 +271,7 @@ void CMSBrowserView::OnNavigateComplete(const std::string& address) {
 void CMSBrowserView::TakeListedPage(const PageAddress& page, const std::string& firstValue) {
     const bool namesSymbol = page.KindOf(0) == PageValue::BareSymbol || page.KindOf(0) == PageValue::Symbol;
     const bool isOther = namesSymbol && (m_userLeads || !m_page.NeedsSymbol()) && !firstValue.empty()
-                         && IndexPrefixToDollar(firstValue) != IndexPrefixToDollar(m_symbol);
+                         && IndexPrefixToDollar(firstValue) != IndexPrefixToDollar(AskedSymbol());
     if (!isOther && page == m_page) return;
     if (isOther) {
         m_symbol = firstValue;

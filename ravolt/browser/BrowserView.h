@@ -46,6 +46,7 @@ private:
     void LoadPage();
     void NavigateWithParameters();
     void UpdateCaption();
+    std::string AskedSymbol() const; // in the page's address
 
     bool OnBeforeNavigate(const std::string& address, bool clicked) override;
     void OnWalkHistory() override { m_userLeads = true; }

@@ -101,6 +101,22 @@ TEST_F(Browser, FollowsTheSymbolAsTheServiceNamesIt) {
     }
 }
 
+TEST_F(Browser, ASpreadIsAboutBothItsSymbolsAndKeepsItsName) {
+    CMSBrowserView& view = Open(headlines, "");
+    Next(view);
+    Tell(view, "XYZ - NYSE:IBM,5");
+    EXPECT_THAT(Next(view), HasSubstr("symbols=XYZ%2CIBM"));
+    view.OnActivateView(TRUE, &view, &view);
+    std::string shown;
+    EXPECT_TRUE(Frame().GetToolbarExpression(shown, false, false));
+    EXPECT_EQ(shown, "XYZ - NYSE:IBM");
+    EXPECT_THAT(Saved(view), HasSubstr("XYZ - NYSE:IBM"));
+    for (const char* typed : {"(XYZ + IBM) / 2", "MSFT"}) {
+        Tell(view, typed);
+        EXPECT_THAT(Next(view), HasSubstr(*typed == 'M' ? "symbols=MSFT" : "symbols=XYZ%2CIBM"));
+    }
+}
+
 TEST_F(Browser, OnlyLinkedWindowsFollow) {
     CMSBrowserView &always = Open(boards, ""), &behind = Open(boards, ""), &plain = Open(browsers, "http://127.0.0.1:9/a%20b");
     Load(always, kLinkAlways, "ORCL", NamedUrl("QUOTE_S"), 1);
