@@ -104,8 +104,11 @@ void Query::OnHistory(std::span<const Slot> newestFirst, History extent) {
         }
         if (!wanted.empty()) m_reachedBack = store.At(wanted.back()).time;
         const size_t kept = m_criteria.most < 0 ? wanted.size() : std::min(wanted.size(), size_t(m_criteria.most));
-        m_omitted = int32_t(wanted.size() - kept);
-        wanted.resize(kept);
+        // A flag is there to find a headline again, however old it is.
+        const auto omitted = std::stable_partition(wanted.begin() + ptrdiff_t(kept), wanted.end(),
+                                                   [&](Slot slot) { return m_criteria.most != 0 && store.Marks(slot) & kFlagged; });
+        m_omitted = int32_t(wanted.end() - omitted);
+        wanted.erase(omitted, wanted.end());
     }
     const bool areNews = m_gap && m_gap->firstSlot > 0; // an outage must not cost their alerts
     m_gap.reset();

@@ -155,6 +155,10 @@ TEST_F(Queries, ReachAndMaximumLimitTheHistoryOnly) {
     ASSERT_TRUE(Soon([&] { return !one.Told("live").empty(); }));
     EXPECT_THAT(one.Rows(), ElementsAre(live, ids[2]));
     EXPECT_THAT(one.Told("history"), ElementsAre(ids[2]));
+
+    Watched all(Server(), kEverything);
+    all.Do(Format("SET;%d=1;11==%d", HeadlineField::Flagged, ids[0]));
+    EXPECT_THAT(Watched(Server(), "days_back='9' max='1'").Rows(), ElementsAre(live, ids[0])) << "a flag is there to find it again";
 }
 
 TEST_F(Queries, AllHeadlinesPassOverAWeekendWithoutNews) {
