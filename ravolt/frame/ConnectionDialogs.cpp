@@ -118,7 +118,9 @@ BOOL CDlgRestartDataManager::OnInitDialog() {
 }
 
 void CDlgRestartDataManager::OnOK() { EndDialog(IDYES); }
-void CDlgRestartDataManager::OnCancel() { EndDialog(IDNO); }
+
+// Escape only puts the question away: nobody wants to be without prices and alerts by that.
+void CDlgRestartDataManager::OnCancel() { EndDialog(IsKeyPressed(VK_ESCAPE) ? kUnanswered : IDNO); }
 
 // ---- Close it too?
 

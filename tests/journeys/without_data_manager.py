@@ -20,3 +20,10 @@ with Desk() as desk:
     desk.click("Yes", inside="Restart Data Manager?")
     desk.until(desk.has_quotes, "quotes")
     desk.gets_keys("Open*")
+
+    # Escape isn't a No.
+    desk.kill("daskel")
+    desk.sees("Restart Data Manager?")
+    desk.until(desk.lacks_quotes, "red lamps")
+    desk.press("Escape")
+    desk.until(desk.has_quotes, "quotes")
