@@ -315,9 +315,10 @@ bool CDlgAlarmManual::TakesClick(const MSG& message) {
     return takes;
 }
 
-// A click on a label, or one that has just missed a box.
-CWnd* CDlgAlarmManual::BoxBeside(CPoint screen) const {
-    constexpr int kLabel = 140, kMissed = 12;
+// A click on a label, or one that has just missed a box. Who is writing goes on where he is when he misses another one.
+CWnd* CDlgAlarmManual::BoxBeside(CPoint screen, bool writes) const {
+    constexpr int kLabel = 140;
+    const int missed = writes ? 0 : 12;
     CWnd* nearest = nullptr;
     int least = kLabel;
     for (CWnd* child = GetTopWindow(); child; child = child->GetWindow(GW_HWNDNEXT)) {
@@ -325,7 +326,7 @@ CWnd* CDlgAlarmManual::BoxBeside(CPoint screen) const {
         if (!IsBox(child) || !child->IsWindowVisible() || !child->IsWindowEnabled() || screen.y < place.top || screen.y >= place.bottom)
             continue;
         const int right = place.left - screen.x, left = screen.x - place.right;
-        if (right >= 0 ? right < least : left < std::min(least, kMissed)) nearest = child, least = std::max(left, right);
+        if (right >= 0 ? right < least : left < std::min(least, missed)) nearest = child, least = std::max(left, right);
     }
     return nearest;
 }
@@ -333,7 +334,7 @@ CWnd* CDlgAlarmManual::BoxBeside(CPoint screen) const {
 bool CDlgAlarmManual::GoOnAt(CWnd* clicked, CPoint at) {
     const bool isFirst = !m_takesKeys && !IsAnswer(clicked), isText = !IsBox(clicked) && !dynamic_cast<CButton*>(clicked);
     const bool writes = m_mode != kTriggered || HasEdits();
-    CWnd* const meant = isText && !IsText(clicked) && !writes ? BoxBeside(at) : clicked;
+    CWnd* const meant = isText && !IsText(clicked) ? BoxBeside(at, writes) : clicked;
     if (isFirst) TakeKeys();
     if (IsBox(meant) && (isFirst || meant != clicked))
         GotoDlgCtrl(meant);

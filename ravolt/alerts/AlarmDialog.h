@@ -67,7 +67,7 @@ private:
     bool TakesClick(const MSG& message);
     bool TakesNumber(const MSG& message);
     bool IsWrittenHere(UINT character, const CWnd& focus) const;
-    CWnd* BoxBeside(CPoint screen) const;
+    CWnd* BoxBeside(CPoint screen, bool writes) const;
     bool GoOnAt(CWnd* clicked, CPoint at); // true: it has taken the keys for that
     void GoToAnswer();                     // the default button
     void ReturnToBox();

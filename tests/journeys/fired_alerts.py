@@ -140,7 +140,12 @@ with Desk() as desk:
     desk.click("Target:", inside=fired(first))
     desk.type("8")
     desk.sees("8", kind="Edit", inside=fired(first))
-    desk.press("BackSpace")
+    desk.click("Comment:", inside=fired(first))
+    desk.type("sell")
+    desk.sees("sell", kind="Edit", inside=fired(first))
+    desk.press("ctrl+a", "BackSpace")
+    desk.click("Target:", inside=fired(first))
+    desk.press("ctrl+a", "BackSpace")
     desk.click(desk.field("Value:", inside=fired(first)), times=2)  # marks it, and the next number takes its place
     desk.press("ctrl+a")
     desk.type("9")

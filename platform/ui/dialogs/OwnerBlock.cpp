@@ -36,7 +36,7 @@ OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog, bool getsKeysBack) : m_dial
     if (const QWidget* question = QApplication::activeModalWidget(); question && !qobject_cast<QDialog*>(dialog))
         dialog->windowHandle()->setTransientParent(question->windowHandle());
     connect(dialog->windowHandle(), &QWindow::visibleChanged, this, [this, dialog](bool visible) {
-        if (visible) return;
+        if (visible || !dialog->isHidden()) return; // the toolkit takes it off the screen for a moment when it is moved and grows
         if (qobject_cast<QDialog*>(dialog)) Lift(); // its caller goes on only after any newer dialog
         GiveKeysBack(*dialog);
     });
