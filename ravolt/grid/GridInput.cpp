@@ -147,10 +147,10 @@ int GridView::MeantLine(CPoint point) const {
     return line;
 }
 
-bool GridView::HasJustCome(int line) const {
+const void* GridView::RowJustCome(int line) const {
     constexpr uint64_t kDecision = 1200; // ms, up to the end of the click
-    const void* before = RowSeenOn(line, m_seen.BeforeLastMove());
-    return before && before != RowOnLine(line) && m_seen.HaveJustMoved(kDecision);
+    const void *before = RowSeenOn(line, m_seen.BeforeLastMove()), *now = RowOnLine(line);
+    return before && before != now && m_seen.HaveJustMoved(kDecision) ? now : nullptr;
 }
 
 void GridView::DragHeader(int x) {
@@ -226,8 +226,10 @@ void GridView::OnRButtonUp(UINT, CPoint point) {
         if (!isNew) return;
         m_hoveredColumn = column; // the next key means it, until the mouse goes somewhere else
         m_menuPlace = point;
-    } else if (point.y >= LinesTop())
+    } else if (point.y >= LinesTop()) {
+        m_rowJustCome = RowJustCome(LineAt(point.y));
         OnLineMenu(m_clickedLine = MeantLine(point), m_columns.ColumnAt(point.x), screen);
+    }
 }
 
 // The menu key means the line under the cursor, whose menu opens below it.
@@ -275,7 +277,7 @@ void GridView::DragLine(int line) {
 // A hasty click ends a little further on in its line.
 bool GridView::EndPress(int line, CPoint end) {
     if (end.y < LinesTop() || !GetClientRect().PtInRect(end) || LineAt(end.y) != line) return false;
-    m_rowJustCome = HasJustCome(line) ? RowOnLine(line) : nullptr;
+    m_rowJustCome = RowJustCome(line);
     OnLineClick(m_clickedLine = line, m_columns.ColumnAt(end.x));
     return true;
 }

@@ -251,7 +251,7 @@ private:
     std::vector<const void*> RowsInSight() const;
     const void* RowSeenOn(int line, const std::vector<const void*>* seen) const; // null: none
     int MeantLine(CPoint point) const;
-    bool HasJustCome(int line) const; // in the place of another row, which a click there may mean
+    const void* RowJustCome(int line) const; // in the place of another one, which a click there may mean; else null
     void DragHeader(int x);
     void MoveDraggedTo(int target);
     void GiveUpHeaderDrag();

@@ -1,6 +1,7 @@
 // A sheet in the main frame on a running market.
 #include "ECommon/StreamData.h"
 #include "platform/core/include/File.h"
+#include "platform/core/include/MsgWnd.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/WinApp.h"
@@ -11,6 +12,9 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/sheet/tests/SheetSupport.h"
 #include "ravolt/tests/LiveFrame.h"
+
+#include <QApplication>
+#include <QWidget>
 
 #include <gmock/gmock.h>
 
@@ -223,23 +227,33 @@ TEST_F(LiveSheet, AClickMeansTheRowThatStoodThereAsTheHandSetOut) {
 }
 
 TEST_F(LiveSheet, DeleteAsksForARowThatCameUnderTheMouseJustBeforeTheClick) {
+    constexpr UINT kToRightButton = WM_RBUTTONDOWN - WM_LBUTTONDOWN;
     Load(*sheet, {"XYZ", "IBM", "MSFT", "ABC", "Total"});
     sheet->SetOrder({.sorted = true, .ascending = false, .field = Snap::TradeTime});
     ASSERT_TRUE(PumpFor(20000, [&] { return sheet->IsCursorPlaced(); }));
-    const auto deletes = [&](int line) {
+    const auto deletes = [&](int line, bool byMenu = false) {
         const LPARAM place = MAKELONG(50, sheet->CellRect(line, 0).CenterPoint().y);
         const std::string aimedAt = Labels(*sheet)[2];
         sheet->SendMessage(WM_MOUSEMOVE, 0, place);
         EXPECT_TRUE(PumpFor(60000, [&] { return Labels(*sheet)[2] != aimedAt; }));
         PumpFor(400, [] { return false; }); // by then a click means what stands there
         live.boxes.clear();
-        for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) sheet->SendMessage(message, 0, place);
+        const UINT closesMenu = SetThreadTimer(1500, [] { // he reads it first
+            if (QWidget* menu = QApplication::activePopupWidget()) menu->close();
+        });
+        for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) sheet->SendMessage(byMenu ? message + kToRightButton : message, 0, place);
+        KillThreadTimer(closesMenu);
         const size_t before = Labels(*sheet).size();
-        sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
+        if (byMenu)
+            sheet->SendMessage(WM_COMMAND, ID_DELETE_ROW);
+        else
+            sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
         return Labels(*sheet).size() < before;
     };
-    EXPECT_FALSE(deletes(2));
-    EXPECT_THAT(live.boxes, ElementsAre(testing::EndsWith(Labels(*sheet)[2] + "?")));
+    for (const bool byMenu : {false, true}) {
+        EXPECT_FALSE(deletes(2, byMenu));
+        EXPECT_THAT(live.boxes, ElementsAre(testing::EndsWith(Labels(*sheet)[2] + "?"))) << byMenu;
+    }
     EXPECT_TRUE(deletes(4)) << "the total has stood still";
     EXPECT_THAT(live.boxes, ElementsAre());
 }
