@@ -13,7 +13,7 @@ namespace {
 
 using Rows = std::vector<char>;
 
-constexpr DWORD kHandRests = 350, kHasReacted = 250; // ms
+constexpr DWORD kHandRests = 450, kHasReacted = 210, kGoesThere = 200; // ms
 
 void MoveHand(QPoint by = {20, 10}) {
     static QWidget window;
@@ -54,6 +54,8 @@ TEST(RowsBeforeMove, OneThatSetsOutBehindTheMoveHasSeenIt) {
     MoveHand({2, -1});
     EXPECT_TRUE(longer.MeantByClick()); // and moves the mouse a little as it presses
     MoveHand();
+    EXPECT_EQ(Meant(rows), (Rows{'a', 'b'})) << "no hand is there as soon as it sets out";
+    Sleep(kGoesThere);
     EXPECT_EQ(Meant(rows), Rows{});
     EXPECT_TRUE(rows.HaveJustMoved());
 }

@@ -214,16 +214,24 @@ TEST_F(LiveSheet, AClickMeansTheRowThatStoodThereAsTheHandSetOut) {
     Load(*sheet, {"XYZ", "IBM", "MSFT", "ABC", "WIDE"});
     sheet->SetOrder({.sorted = true, .ascending = false, .field = Snap::TradeTime});
     ASSERT_TRUE(PumpFor(20000, [&] { return sheet->IsCursorPlaced(); }));
-    const CPoint place = sheet->CellRect(2, 0).CenterPoint();
+    const CPoint place = sheet->CellRect(2, sheet->Columns().Find(Field::PositionDate)).CenterPoint();
     const auto send = [&](UINT message, int x) { return sheet->SendMessage(message, 0, MAKELONG(x, place.y)); };
+    std::string meant;
     send(WM_MOUSEMOVE, place.x);
     for (const int x : {place.x, place.x + 5}) { // it rests there, or comes from another window
-        const std::string meant = Labels(*sheet)[2];
+        meant = Labels(*sheet)[2];
         ASSERT_TRUE(PumpFor(60000, [&] { return Labels(*sheet)[2] != meant; }));
         send(WM_LBUTTONDOWN, x);
         send(WM_LBUTTONUP, x);
         EXPECT_EQ(Labels(*sheet)[size_t(sheet->CursorLine())], meant);
     }
+    drive::OnNextDialog(220, [](CDialog& dialog) {
+        drive::Set(dialog, 1004, "5"), drive::Set(dialog, 1088, "20");
+        drive::Click(dialog, IDOK);
+    });
+    send(WM_LBUTTONDBLCLK, place.x + 5);
+    for (int line = 0; line < 5; ++line)
+        EXPECT_EQ(sheet->Rows().QuoteAt(line)->GetPosition().IsHeld(), Labels(*sheet)[size_t(line)] == meant);
 }
 
 TEST_F(LiveSheet, DeleteAsksForARowThatCameUnderTheMouseJustBeforeTheClick) {
@@ -236,7 +244,7 @@ TEST_F(LiveSheet, DeleteAsksForARowThatCameUnderTheMouseJustBeforeTheClick) {
         const std::string aimedAt = Labels(*sheet)[2];
         sheet->SendMessage(WM_MOUSEMOVE, 0, place);
         EXPECT_TRUE(PumpFor(60000, [&] { return Labels(*sheet)[2] != aimedAt; }));
-        PumpFor(400, [] { return false; }); // by then a click means what stands there
+        PumpFor(450, [] { return false; }); // by then a click means what stands there
         live.boxes.clear();
         const UINT closesMenu = SetThreadTimer(1500, [] { // he reads it first
             if (QWidget* menu = QApplication::activePopupWidget()) menu->close();
