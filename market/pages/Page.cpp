@@ -48,7 +48,8 @@ addEventListener('mousedown', ({x, y}) => press = {x, y, time: now()});
 addEventListener('scroll', () => swap = {}); // he sees where they are
 addEventListener('click', event => {
   if (!swap.links || !event.detail) return;
-  if (press.time > swap.time + 700 || (hand.began > swap.time + 200 && !isNear(press, swap.hand))) return; // he has seen it
+  const since = press.time - swap.time, hasSetOutSince = hand.began > swap.time + 200 && !isNear(press, swap.hand);
+  if (since > 700 || (since > 400 && hasSetOutSince)) return; // he has seen it
   event.preventDefault();
   const meant = swap.links.find(({place}) => press.x >= place.left && press.x < place.right && press.y >= place.top && press.y < place.bottom);
   [...document.links].find(link => link.href == meant?.href)?.click();
