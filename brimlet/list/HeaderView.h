@@ -74,6 +74,7 @@ private:
     CFilterPane m_filterPane;
     ListOptions m_options = ListOptions::Load();
     std::optional<HeadlineField> m_menuField; // of the column whose header was last clicked with the right button
+    uint64_t m_deletedAt = 0;
     std::string m_queryText;
     int32_t m_previewed = kNoHeadline;
     bool m_alertEnabled = false, m_refreshDue = false, m_storyDue = false;

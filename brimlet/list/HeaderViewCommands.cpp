@@ -9,7 +9,9 @@
 #include "brimlet/list/HeaderView.h"
 #include "brimlet/query/HeadlineCommands.h"
 #include "brimlet/story/HdlProp.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
+#include "platform/ui/include/Activity.h"
 
 using View = CHeaderView;
 using ReadFilter = ListOptions::ReadFilter;
@@ -205,8 +207,6 @@ void CHeaderView::ToggleFlags() {
     ApplyToSelection(SetCommand(HeadlineField::Flagged, !flagged));
 }
 
-// The row at the place of the first deleted one takes over, else the one above it. Nothing brings them back, and a whole page of them may
-// have been chosen by mistake, or one that a new headline has just pushed under the hand.
 // Whoever has flagged one wants to find it again, and there is no way back.
 bool CHeaderView::HasFlaggedSelected() const {
     for (int row = -1; (row = m_table.GetNextItem(row, LVNI_SELECTED)) >= 0;)
@@ -214,8 +214,12 @@ bool CHeaderView::HasFlaggedSelected() const {
     return false;
 }
 
+// The row at the place of the first deleted one takes over, else the one above it. Nothing brings them back, and a whole page of them may
+// have been chosen by mistake, or one that a new headline has just pushed under the hand.
 void CHeaderView::DeleteSelection() {
     constexpr int kMany = 20;
+    constexpr uint64_t kSecondClick = 400; // ms, of a double click on the button
+    if (IsHandOnMouse() && TickCount64() < m_deletedAt + kSecondClick) return;
     const int count = m_table.GetSelectedCount();
     const HWND self = m_hWnd;
     const std::string question = count > 1 ? Format("Delete %d headlines from all lists?", count)
@@ -227,6 +231,7 @@ void CHeaderView::DeleteSelection() {
     const int first = m_table.GetNextItem(-1, LVNI_SELECTED);
     ApplyToSelection(kDeleteCommand);
     SelectRow(std::min(first, m_table.GetItemCount() - 1));
+    m_deletedAt = TickCount64();
 }
 
 void CHeaderView::OpenFocused() {

@@ -142,9 +142,21 @@ TEST_F(HeaderView, DeleteMovesOnToTheNextRowOrTheOneAbove) {
     EXPECT_EQ(told, "Delete this headline from all lists?\nd") << "he has flagged it to find it again";
 }
 
+TEST_F(HeaderView, ADoubleClickOnTheBinDeletesOneHeadline) {
+    const ListWindow list = ListOf({"a", "b", "c", "d"});
+    for (int i = 0; i < 2; ++i) {
+        list.Mouse("click", 1);
+        for (int click = 0; click < 2; ++click) GiveCommand(ID_DELETE_HEADLINES);
+        PumpFor(500);
+    }
+    EXPECT_THAT(list.Listed(), ElementsAre("a", "d"));
+}
+
 TEST_F(HeaderView, KeysThatFollowEachOtherQuicklyEachMeanTheNextHeadline) {
     const ListWindow list = ListOf({"a", "b", "c", "d"});
-    list.Mouse("click", 1);
+    list.Mouse("click", 0);
+    drive::Key("Down");
+    ASSERT_TRUE(Soon([&] { return list.Selected() == Texts{"b"}; }));
     for (int i = 0; i < 2; ++i) GiveCommand(ID_DELETE_HEADLINES);
     EXPECT_THAT(list.Listed(), ElementsAre("a", "d"));
     EXPECT_THAT(list.Selected(), ElementsAre("d"));
