@@ -336,9 +336,7 @@ bool CDlgAlarmManual::GoOnAt(CWnd* clicked, CPoint at) {
     const bool writes = m_mode != kTriggered || HasEdits();
     CWnd* const meant = isText && !IsText(clicked) ? BoxBeside(at, writes) : clicked;
     if (isFirst) TakeKeys();
-    if (IsBox(meant) && meant != clicked && meant->GetDlgCtrlID() != kTarget) // a label
-        meant->SetFocus();                                                    // where his words are to go on
-    else if (IsBox(meant) && (isFirst || meant != clicked))
+    if (IsBox(meant) && (isFirst || meant != clicked))
         GotoDlgCtrl(meant);
     else if (isFirst)
         ReturnToBox();
