@@ -14,7 +14,7 @@ public:
     void Refresh(CHeadlineTable::Successor successor = CHeadlineTable::Successor::SameRow); // takes the query's present headlines
 
     bool IsAlertEnabled() const override { return m_alertEnabled; }
-    void SetAlertEnabled(bool enabled) override { m_alertEnabled = enabled; }
+    void SetAlertEnabled(bool enabled) override;
     int SelectHeadline(int32_t headline, bool ensureVisible) override;
     int ListedCount() const override { return m_table.Rows().Count(); }
     const ListOptions& Options() const override { return m_options; }
@@ -63,7 +63,6 @@ private:
     bool HasFlaggedSelected() const;
     void OpenFocused();
     void ShowProperties();
-    void ToggleAlert();
     void ShowColumnsSheet();
     void FindAgain(bool down);
     void Find(const CFindReplaceDialog& dialog) override { FindNext(dialog.SearchDown()); }

@@ -73,7 +73,7 @@ std::span<const View::CommandRule> CHeaderView::Commands() {
         sortColumn(ID_SORT_DESCENDING, true),
         {ID_COLUMNS, &View::ShowColumnsSheet},
         {ID_EDIT_QUERY, [](View& v) { ShowQuerySheet(&v.ListDocument()); }},
-        {ID_QUERY_ALERT, &View::ToggleAlert, {}, &View::m_alertEnabled},
+        {ID_QUERY_ALERT, [](View& v) { v.SetAlertEnabled(!v.m_alertEnabled); }, {}, &View::m_alertEnabled},
         {ID_SELECT_ALL, [](View& v) { v.m_table.SetItemState(-1, LVIS_SELECTED, LVIS_SELECTED); }},
         {ID_MARK_READ, [](View& v) { v.ApplyToSelection(SetCommand(HeadlineField::Read, true)); }, hasSelection},
         {ID_MARK_UNREAD, &View::MarkUnread, hasSelection},
@@ -171,10 +171,9 @@ void CHeaderView::OrderChanged() {
     m_table.ShowOrder(m_options);
 }
 
-// An open template keeps it.
-void CHeaderView::ToggleAlert() {
-    m_alertEnabled = !m_alertEnabled;
-    if (!GlimberApp()->Documents().TemplatePath().empty()) Document().SetModifiedFlag();
+// Only a template keeps it, also for the list that comes again by itself.
+void CHeaderView::SetAlertEnabled(bool enabled) {
+    if (std::exchange(m_alertEnabled, enabled) != enabled) Document().SetModifiedFlag();
 }
 
 void CHeaderView::ShowColumnsSheet() {

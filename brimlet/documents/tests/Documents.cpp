@@ -160,6 +160,15 @@ TEST_F(Documents, ATemplateBringsListsAndStoriesBackToTheirPlaces) {
     }
 }
 
+TEST_F(Documents, TheFirstListIsToBeSavedOnlyForItsAlert) {
+    End();
+    ASSERT_TRUE(Start({kAllHeadlines}));
+    ASSERT_EQ(Manager().GetOpenDocumentCount(), 1);
+    EXPECT_TRUE(app->SaveAllModified());
+    app->m_pMainWnd->SendMessage(WM_COMMAND, ID_QUERY_ALERT);
+    EXPECT_EQ(Told([&] { EXPECT_FALSE(app->SaveAllModified()); }, IDCANCEL), "Save changes to Untitled?");
+}
+
 TEST_F(Documents, WhatALogoutHasKeptIsOfferedUntilItIsAnswered) {
     setenv("DISPLAY", "somebody's", 1);
     OpenList("!sym='IBM'");
