@@ -141,7 +141,10 @@ void CHeaderView::OnClick(NMHDR& notice, LRESULT&) {
     }
 }
 
-void CHeaderView::OnDoubleClick(NMHDR&, LRESULT&) { OpenFocused(); }
+// Its first click may have taken the headline's flag, and so the headline out of the list. The next one has only the focus then.
+void CHeaderView::OnDoubleClick(NMHDR&, LRESULT&) {
+    if (m_table.GetItemState(m_table.FocusedRow(), LVIS_SELECTED)) OpenFocused();
+}
 
 void CHeaderView::OnColumnClick(NMHDR& notice, LRESULT&) {
     if (const auto field = m_table.FieldOfColumn(static_cast<NMLISTVIEW&>(notice).iSubItem)) m_options.CycleOrder(*field);

@@ -230,6 +230,22 @@ TEST_F(HeaderView, TheOrderCyclesKeepsTheSelectionAndComesBack) {
     const ListWindow list = ListOf({"b", "c", "a"});
     list.table.SetSelection({{0, 0}, {2, 2}}, 2);
     GiveCommand(ID_SORT_BY_HEADLINE);
+TEST_F(HeaderView, ADoubleClickThatTakesAFlaggedHeadlineAwayOpensNoOther) {
+    const ListWindow list = ListOf({"a", "b"});
+    for (const int row : {0, 1}) list.Mouse("click", row, 0);
+    ASSERT_TRUE(list.SoonMarked(Flagged, {"a", "b"}));
+    GiveCommand(ID_DISPLAY_FLAGGED);
+    list.Mouse("click", 0, 0);
+    ASSERT_TRUE(list.SoonHas(1));
+    NMLISTVIEW secondClick;
+    secondClick.idFrom = CHeadlineTable::kId;
+    secondClick.code = NM_DBLCLK;
+    list.view.SendMessage(WM_NOTIFY, CHeadlineTable::kId, LPARAM(static_cast<NMHDR*>(&secondClick)));
+    EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
+    list.Mouse("double", 0);
+    EXPECT_EQ(app->Documents().AllDocuments().size(), 2u);
+}
+
     EXPECT_THAT(list.Listed(), ElementsAre("a", "b", "c"));
     EXPECT_THAT(list.Selected(), ElementsAre("a", "b"));
     drive::Mouse(*list.table.GetHeaderCtrl(), "click", {200, 8});
