@@ -60,7 +60,7 @@ private:
     void MarkUnread();
     void ToggleFlags();
     void DeleteSelection();
-    bool HasFlaggedSelected() const;
+    int FlaggedInSelection() const;
     void OpenFocused();
     void ShowProperties();
     void ShowColumnsSheet();

@@ -209,25 +209,26 @@ void CHeaderView::ToggleFlags() {
     ApplyToSelection(SetCommand(HeadlineField::Flagged, !flagged));
 }
 
-// Whoever has flagged one wants to find it again, and there is no way back.
-bool CHeaderView::HasFlaggedSelected() const {
+int CHeaderView::FlaggedInSelection() const {
+    int count = 0;
     for (int row = -1; (row = m_table.GetNextItem(row, LVNI_SELECTED)) >= 0;)
-        if (m_table.Rows().Number(row, HeadlineField::Flagged)) return true;
-    return false;
+        if (m_table.Rows().Number(row, HeadlineField::Flagged)) ++count;
+    return count;
 }
 
 // The row at the place of the first deleted one takes over, else the one above it. Nothing brings them back, and a whole page of them may
-// have been chosen by mistake, or one that a new headline has just pushed under the hand.
+// have been chosen by mistake, or one that a new headline has just pushed under the hand. Flagged ones were to be found again.
 void CHeaderView::DeleteSelection() {
     constexpr int kMany = 20;
     constexpr uint64_t kSecondClick = 400; // ms, of a double click on the button
     if (IsHandOnMouse() && TickCount64() < m_deletedAt + kSecondClick) return;
-    const int count = m_table.GetSelectedCount();
+    const int count = m_table.GetSelectedCount(), flagged = FlaggedInSelection();
     const HWND self = m_hWnd;
-    const std::string question = count > 1 ? Format("Delete %d headlines from all lists?", count)
-                                           : Format("Delete this headline from all lists?\n%s",
-                                                    m_table.Rows().Text(m_table.GetNextItem(-1, LVNI_SELECTED), HeadlineField::Headline));
-    const bool asks = count > kMany || m_table.IsChoiceInDoubt() || HasFlaggedSelected();
+    const std::string question =
+        count > 1 ? Format("Delete %d headlines%s from all lists?", count, flagged ? Format(", %d flagged,", flagged) : "")
+                  : Format("Delete this %sheadline from all lists?\n%s", flagged ? "flagged " : "",
+                           m_table.Rows().Text(m_table.GetNextItem(-1, LVNI_SELECTED), HeadlineField::Headline));
+    const bool asks = count > kMany || m_table.IsChoiceInDoubt() || flagged;
     if (asks && MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
     if (!FromWindowHandle(self)) return; // its list was closed meanwhile
     const int first = m_table.GetNextItem(-1, LVNI_SELECTED);

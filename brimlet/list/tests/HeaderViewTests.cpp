@@ -139,7 +139,11 @@ TEST_F(HeaderView, DeleteMovesOnToTheNextRowOrTheOneAbove) {
     std::string told;
     drive::OnNextMessageBox(IDNO, &told);
     GiveCommand(ID_DELETE_HEADLINES);
-    EXPECT_EQ(told, "Delete this headline from all lists?\nd") << "he has flagged it to find it again";
+    EXPECT_EQ(told, "Delete this flagged headline from all lists?\nd");
+    GiveCommand(ID_SELECT_ALL);
+    drive::OnNextMessageBox(IDNO, &told);
+    GiveCommand(ID_DELETE_HEADLINES);
+    EXPECT_EQ(told, "Delete 3 headlines, 1 flagged, from all lists?");
 }
 
 TEST_F(HeaderView, ADoubleClickOnTheBinDeletesOneHeadline) {
@@ -226,10 +230,6 @@ TEST_F(HeaderView, MarksAndTheDisplayFilters) {
     EXPECT_TRUE(app->Documents().AllDocuments().back()->GetTitle().ends_with(" - 4"));
 }
 
-TEST_F(HeaderView, TheOrderCyclesKeepsTheSelectionAndComesBack) {
-    const ListWindow list = ListOf({"b", "c", "a"});
-    list.table.SetSelection({{0, 0}, {2, 2}}, 2);
-    GiveCommand(ID_SORT_BY_HEADLINE);
 TEST_F(HeaderView, ADoubleClickThatTakesAFlaggedHeadlineAwayOpensNoOther) {
     const ListWindow list = ListOf({"a", "b"});
     for (const int row : {0, 1}) list.Mouse("click", row, 0);
@@ -246,6 +246,10 @@ TEST_F(HeaderView, ADoubleClickThatTakesAFlaggedHeadlineAwayOpensNoOther) {
     EXPECT_EQ(app->Documents().AllDocuments().size(), 2u);
 }
 
+TEST_F(HeaderView, TheOrderCyclesKeepsTheSelectionAndComesBack) {
+    const ListWindow list = ListOf({"b", "c", "a"});
+    list.table.SetSelection({{0, 0}, {2, 2}}, 2);
+    GiveCommand(ID_SORT_BY_HEADLINE);
     EXPECT_THAT(list.Listed(), ElementsAre("a", "b", "c"));
     EXPECT_THAT(list.Selected(), ElementsAre("a", "b"));
     drive::Mouse(*list.table.GetHeaderCtrl(), "click", {200, 8});
