@@ -78,12 +78,13 @@ std::string CHeaderDoc::MakeTitle() const {
         title += ", " + service.DisplayName(QueryField::Category, values.category);
         if (!values.keyword.empty()) title += ", " + KeywordsWithSwitches(fields);
     }
-    // A new list takes over which headlines the last one showed. Scripts read the count at the title's end.
-    const std::string marks = IsEmbedded() ? "" : Options().ShownMarks();
+    // A new list takes over which headlines the last one showed, and its order. Scripts read the count at the title's end.
+    const std::string marks = IsEmbedded() ? "" : Options().ShownMarks(), order = IsEmbedded() ? "" : Options().ShownOrder();
     const int listed = marks.empty() ? Link().Count() : FirstList()->ListedCount(), all = Link().Count() + Link().Omitted();
     title += Format(" - %d", listed);
     if (listed < all) title += Format(" of %d", all);
-    return marks.empty() ? title : title + ", only " + marks;
+    if (!marks.empty()) title += ", only " + marks;
+    return order.empty() ? title : title + ", " + order;
 }
 
 void CHeaderDoc::OnPropertyChanged(QueryProperty property, const CVariant& before, const CVariant& now) {

@@ -61,6 +61,16 @@ std::string ListOptions::ShownMarks() const {
     return marks;
 }
 
+std::string ListOptions::ShownOrder() const {
+    constexpr std::pair<HeadlineField, const char*> kOrders[] = {{HeadlineField::Headline, "by headline"},
+                                                                 {HeadlineField::Source, "by service"},
+                                                                 {HeadlineField::Symbols, "by symbol"},
+                                                                 {HeadlineField::Flagged, "by flag"}};
+    for (const auto& [field, order] : kOrders)
+        if (IsSortedBy(field)) return order;
+    return IsSortedBy(HeadlineField::Time) && !descending ? "oldest first" : "";
+}
+
 std::string ListOptions::WhyEmpty(int headlines) const {
     const std::string marks = ShownMarks();
     if (marks.empty()) return "";

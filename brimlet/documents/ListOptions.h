@@ -26,6 +26,7 @@ struct ListOptions {
     // "4==17 AND 2==0;5 -10". The headline that is being read stays among the unread ones.
     std::string Selection(int32_t queryNumber, int32_t beingRead = kNoHeadline) const;
     std::string ShownMarks() const;            // "flagged and unread", or empty for all headlines
+    std::string ShownOrder() const;            // "by symbol", or empty with the newest on top
     std::string WhyEmpty(int headlines) const; // told when none of a query's headlines passes
 
     bool flaggedOnly = false;

@@ -260,6 +260,7 @@ TEST_F(HeaderView, TheOrderCyclesKeepsTheSelectionAndComesBack) {
     ASSERT_TRUE(Start());
     const ListWindow again(OpenList());
     EXPECT_THAT(again.Listed(), ElementsAre("c", "b", "a"));
+    EXPECT_TRUE(again.document.GetTitle().ends_with(" - 3, by headline")) << again.document.GetTitle();
     GiveCommand(ID_SORT_BY_HEADLINE);
     EXPECT_THAT(again.Listed(), ElementsAre("b", "c", "a"));
 }
