@@ -126,8 +126,9 @@ bool AddToHistory(const std::string& service, HistoryField field, const std::str
     const std::string name = HistoryName(service, field), stored = Profile().GetString(kHistorySection, name);
     std::set<std::string> kept;
     std::string list;
-    for (const std::string& entry : Split(stored + ',' + Trim(text), ',', false))
-        if (kept.size() < kLongestHistory && kept.insert(entry).second) list += entry + ',';
+    for (const std::string& each : Split(stored + ',' + text, ','))
+        if (const std::string entry = Trim(each); !entry.empty() && kept.size() < kLongestHistory && kept.insert(entry).second)
+            list += entry + ',';
     return list == stored || TellIfSettingUnsaved(Profile().WriteString(kHistorySection, name, list));
 }
 

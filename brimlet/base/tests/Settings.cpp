@@ -39,7 +39,7 @@ TEST(Settings, OneNumberNamesAnIntegerAndAText) {
 
 TEST(Settings, AHistoryKeepsItsFirstFiftyEntriesOnce) {
     const RunningBrimlet brimlet;
-    for (const char* text : {"IBM,MSFT", "IBM", "  X ", " "}) AddToHistory("Sample", HistoryField::Symbol, text);
+    for (const char* text : {"IBM, MSFT", "IBM", "  X ", " "}) AddToHistory("Sample", HistoryField::Symbol, text);
     EXPECT_EQ(Profile().GetString("Service Defaults", "Symbol Sample"), "IBM,MSFT,X,");
     for (int i = 0; i < 60; ++i) AddToHistory("Sample", HistoryField::Keyword, std::to_string(i));
     EXPECT_EQ(GetHistory("Sample", HistoryField::Keyword).back(), "49");
