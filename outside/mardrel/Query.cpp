@@ -24,7 +24,7 @@ bool Query::GetProperty(QueryProperty property, CVariant& out) const {
     case QueryProperty::Count: out = m_held.Count(); break;
     case QueryProperty::Text: out = m_text; break;
     case QueryProperty::Downloading: out = m_downloading; break;
-    case QueryProperty::Omitted: out = m_omitted; break;
+    case QueryProperty::Omitted: out = int32_t(m_omitted.size()); break;
     default: return false;
     }
     return true;
@@ -107,7 +107,7 @@ void Query::OnHistory(std::span<const Slot> newestFirst, History extent) {
         // A flag is there to find a headline again, however old it is.
         const auto omitted = std::stable_partition(wanted.begin() + ptrdiff_t(kept), wanted.end(),
                                                    [&](Slot slot) { return m_criteria.most != 0 && store.Marks(slot) & kFlagged; });
-        m_omitted = int32_t(wanted.end() - omitted);
+        m_omitted.assign(omitted, wanted.end());
         wanted.erase(omitted, wanted.end());
     }
     const bool areNews = m_gap && m_gap->firstSlot > 0; // an outage must not cost their alerts
@@ -227,14 +227,16 @@ bool Query::Execute(std::u16string_view text) {
 void Query::Empty() {
     const int32_t before = m_held.Count();
     m_held.Clear();
-    m_omitted = 0;
+    m_omitted.clear();
     if (before) TellCount(before);
 }
 
 void Query::OnMarked(const std::vector<Slot>& slots, Mark mark) {
     std::vector<Slot> own;
     std::ranges::copy_if(slots, std::back_inserter(own), [this](Slot slot) { return m_held.Holds(slot); });
-    if (!own.empty()) {
+    const auto isDeleted = [this](Slot slot) { return m_room->store.Marks(slot) & kDeleted; };
+    const bool omitsFewer = mark == kDeleted && std::erase_if(m_omitted, isDeleted) > 0;
+    if (!own.empty() || omitsFewer) {
         const int32_t before = m_held.Count();
         const bool moves = mark != kDeleted && m_held.IsSortedBy(mark == kRead ? HeadlineField::Read : HeadlineField::Flagged);
         if (mark == kDeleted || moves) m_held.Remove(own);

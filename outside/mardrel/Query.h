@@ -65,7 +65,7 @@ private:
     std::string m_text;
     Criteria m_criteria;
     SortedSlots m_held;
-    int32_t m_omitted = 0; // headlines of the history beyond the maximum
+    std::vector<Slot> m_omitted; // of the history, beyond the maximum
     QueryState m_state = QueryState::Disconnected;
     bool m_downloading = false;
     int m_downloads = 0; // only the answer to the latest counts

@@ -159,6 +159,9 @@ TEST_F(Queries, ReachAndMaximumLimitTheHistoryOnly) {
     Watched all(Server(), kEverything);
     all.Do(Format("SET;%d=1;11==%d", HeadlineField::Flagged, ids[0]));
     EXPECT_THAT(Watched(Server(), "days_back='9' max='1'").Rows(), ElementsAre(live, ids[0])) << "a flag is there to find it again";
+    all.Do(Format("DELETE;%d==%d", HeadlineField::Id, ids[1]));
+    EXPECT_EQ(one.Property(QueryProperty::Omitted), 1);
+    EXPECT_TRUE(Soon([&] { return one.Told("count") == Ids{1, 2, 2}; })) << "its list is told";
 }
 
 TEST_F(Queries, AllHeadlinesPassOverAWeekendWithoutNews) {
