@@ -50,6 +50,7 @@ void WriteQuote(Page& page, const Subject& any) {
                     {"Low", any.Price(today.low)},
                     {"Volume", CountText(today.volume)}});
     }
+    page.Paragraph(Format("As of %s in New York.", TimeText(any.now))); // the page stands still
     std::vector<Row> rows;
     for (const Bar& bar : history.Days(Period::Day, history.FirstOf(Period::Day, kSessions, any.day), any.day, {}).rows)
         rows.insert(rows.begin(), {DayText(DayOfNumber(int(bar.start))), any.Price(bar.open), any.Price(bar.high), any.Price(bar.low),

@@ -59,7 +59,8 @@ TEST_F(Pages, TellWhatTheFeedsTell) {
     const auto fact = [](const char* name, double value) {
         return HasSubstr(Format("%s</td><td class=\"r\" align=\"right\">%.2f<", name, value));
     };
-    EXPECT_THAT(Get("/quote?symbols=ibm"), fact("Last", double(history.DayBar(history.ShownDay()).last) * stock.Unit()));
+    EXPECT_THAT(Get("/quote?symbols=ibm"), AllOf(fact("Last", double(history.DayBar(history.ShownDay()).last) * stock.Unit()),
+                                                 HasSubstr("As of Mar 7 21:00 in New York.")));
     EXPECT_THAT(Get("/premium?symbols=IBM"), AllOf(fact("Earnings", company.earnings),
                                                    fact("52-week high", double(YearRange(stock, history.ShownDay()).high) * stock.Unit())));
 
