@@ -225,7 +225,7 @@ void CMSBrowserView::NavigateWithParameters() {
     const std::string request =
         RequestAddress(m_page.For(AskedSymbol(), m_isNewsSource), logsOn ? std::optional(Frame().ArkwellUser()) : std::nullopt);
     if (logsOn) E_LOG("StreamingHeadlineView: Navigating to %s\r\n", WithoutPasswords(request));
-    m_userLeads = false;
+    m_userLeads = m_walksHistory = false;
     m_web.Navigate(request);
     UpdateCaption();
 }
@@ -251,6 +251,7 @@ void CMSBrowserView::UpdateCaption() {
 bool CMSBrowserView::OnBeforeNavigate(const std::string& address, bool clicked) {
     KillTimer(kTimerRetry);
     m_userLeads |= clicked;
+    if (clicked) m_walksHistory = false;
     const std::string moved = FollowMarket(address);
     if (moved != address) SetTimer(kTimerRetry, 0, [this, moved] { m_web.Navigate(std::string(moved)); });
     return moved == address;
@@ -265,6 +266,19 @@ void CMSBrowserView::OnNavigateComplete(const std::string& address) {
         const PageAddress listed{link.url, link.arguments};
         if (const auto firstValue = listed.Match(address)) return TakeListedPage(listed, WithoutPasswords(*firstValue));
     }
+    // A story names no symbol: back at it, the window has the one again for which it was opened.
+    std::string& symbol = m_symbolsOfStories[address];
+    if (!m_walksHistory || symbol.empty()) symbol = m_symbol;
+    if (symbol == m_symbol) return;
+    TakeSymbol(symbol);
+    Frame().MarkWorkspaceDirty();
+    UpdateCaption();
+}
+
+void CMSBrowserView::TakeSymbol(const std::string& symbol) {
+    m_symbol = symbol;
+    m_serviceSymbol.clear();
+    if (Frame().IsTopView(this)) Frame().ShowExpressionInToolbar(m_symbol);
 }
 
 // The window goes on following its symbol with the page that the user has come to. That page may be about another symbol.
@@ -273,11 +287,7 @@ void CMSBrowserView::TakeListedPage(const PageAddress& page, const std::string& 
     const bool isOther = namesSymbol && (m_userLeads || !m_page.NeedsSymbol()) && !firstValue.empty()
                          && IndexPrefixToDollar(firstValue) != IndexPrefixToDollar(AskedSymbol());
     if (!isOther && page == m_page) return;
-    if (isOther) {
-        m_symbol = firstValue;
-        m_serviceSymbol.clear();
-        if (Frame().IsTopView(this)) Frame().ShowExpressionInToolbar(m_symbol);
-    }
+    if (isOther) TakeSymbol(firstValue);
     m_page = page;
     Frame().MarkWorkspaceDirty();
     UpdateCaption();

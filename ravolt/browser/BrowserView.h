@@ -6,6 +6,8 @@
 #include "ravolt/base/QView.h"
 #include "ravolt/browser/SymbolLookup.h"
 
+#include <map>
+
 class CMSBrowserView : public CQView, private WebListener {
 public:
     explicit CMSBrowserView(ChildWindowKind kind = kBrowserWindow);
@@ -49,13 +51,14 @@ private:
     std::string AskedSymbol() const; // in the page's address
 
     bool OnBeforeNavigate(const std::string& address, bool clicked) override;
-    void OnWalkHistory() override { m_userLeads = true; }
+    void OnWalkHistory() override { m_userLeads = m_walksHistory = true; }
     void OnNavigateComplete(const std::string& address) override;
     void OnNavigateError(const std::string& address) override;
     void OnStatusText(const std::string& text) override;
     void OnTitleChange(const std::string&) override { UpdateCaption(); }
     void OnCommandState(bool back, bool forward) override;
     void TakeListedPage(const PageAddress& page, const std::string& firstValue);
+    void TakeSymbol(const std::string& symbol);
 
     void BindCommands();
     void OnBrowserBack();
@@ -77,6 +80,8 @@ private:
     CaptionBarControl* m_linkButton = nullptr; // the frame's
     bool m_canGoBack = false, m_canGoForward = false;
     bool m_userLeads = false; // the page under way is not the one that this view has asked for
+    bool m_walksHistory = false;
+    std::map<std::string, std::string> m_symbolsOfStories; // by address
     SymbolLookup m_lookup;
     CWebView m_web{{}, this};
 };

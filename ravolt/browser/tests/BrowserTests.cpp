@@ -161,6 +161,20 @@ TEST_F(Browser, AltLeftLeadsBackToTheLastSymbol) {
     EXPECT_EQ(shown, "XYZ");
 }
 
+TEST_F(Browser, BackAtAStoryTheWindowHasItsSymbolAgain) {
+    CMSBrowserView& view = Open(headlines, "");
+    Next(view);
+    Tell(view, "IBM");
+    Next(view);
+    view.Web().Recorder()->Click("/story/1");
+    Next(view);
+    Tell(view, "MSFT");
+    Next(view);
+    Command(view, ID_BROWSER_BACK);
+    EXPECT_EQ(Next(view), "/story/1");
+    EXPECT_THAT(Caption(view), EndsWith("IBM]"));
+}
+
 TEST_F(Browser, HomeAndBrokerPageComeFromThePreferences) {
     CMSBrowserView& view = Open(browsers, "");
     EXPECT_EQ(Next(view), "/news?symbols=XYZ");
