@@ -7,6 +7,7 @@
 #include "brimlet/query/ItemName.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Letters.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Edit.h"
 
@@ -43,6 +44,7 @@ CFilterBar::CFilterBar() : m_values(FilterValuesOf({})) {
     m_values.service.clear(); // until the library has named its services
     for (const int notice : {CBN_EDITCHANGE, CBN_SELCHANGE}) OnControlRange(kSymbols, kDaysBack, notice, &CFilterBar::TakeValue);
     OnControlRange(kSymbols, kKeywords, CBN_DROPDOWN, &CFilterBar::OnDropDown);
+    OnControlRange(kSource, kDaysBack, CBN_SELENDOK, &CFilterBar::OnChosenFromList);
     OnCommand(kSymbolList, &CFilterBar::OnSymbolList);
     OnCommand(kSymbolSearch, &CFilterBar::OnSymbolSearch);
     OnCommand(kKeywordList, &CFilterBar::OnKeywordList);
@@ -140,7 +142,7 @@ void CFilterBar::SetFilter(const FilterValues& values) {
 }
 
 void CFilterBar::SelectSymbols() {
-    if (!IsWindowVisible()) return;
+    if (!IsWindowVisible() || !GetDlgItem(kSymbols)->IsWindowEnabled()) return;
     CComboBox& symbols = ComboOf(*this, kSymbols);
     symbols.SetFocus();
     symbols.SetEditSel(0, -1);
@@ -211,6 +213,11 @@ void CFilterBar::OnDropDown(UINT id) {
     FillSources(box, ServiceLists(m_values.service));
     if (!SelectSource(box, m_values.source)) box.SetCurSel(0);
     TakeValue(kSource);
+}
+
+// Behind a choice with the mouse a symbol is typed, and its letters would choose again.
+void CFilterBar::OnChosenFromList(UINT id) {
+    if (id != kKeywords && IsHandOnMouse()) SelectSymbols();
 }
 
 // ---- Buttons. While a dialog is open, another program may close the window around this bar.

@@ -51,6 +51,7 @@ private:
 
     void TakeValue(UINT id);
     void OnDropDown(UINT id);
+    void OnChosenFromList(UINT id);
     void TakeChosen(UINT id, const std::string& text);
     void OnSymbolList();
     void OnSymbolSearch();

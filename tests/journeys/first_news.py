@@ -65,3 +65,8 @@ with Desk(program="brimlet") as desk:
     desk.sees(newest, kind="WebView", inside="Sample: IBM*")
     desk.hands("keydown", "Delete", "sleep", 1, "keyup", "Delete")  # held, it takes only this one
     desk.sees(second, kind="WebView", inside="Sample: IBM*")
+
+    # Letters behind a choice begin the next symbol, and choose nothing else.
+    desk.choose("Service", "Market Wire (MW)")
+    desk.type("ABC\n")
+    desk.sees("Sample: ABC, Market Wire (MW)*")
