@@ -264,11 +264,12 @@ void CInternalQuote::ComputeChanges(FieldList* changed) {
     if (open != 0) store(FIELD_PERCENT_SINCE_OPEN, percent(last - open, open));
 }
 
-// A trade at a finer price may change the unit in which whole prices are told. Those from before keep their value.
+// A trade at a finer price may change the unit in which whole prices are told. Those from before keep their value. Where a trade comes
+// before the first full record, only it tells the unit.
 void CInternalQuote::FollowBaseCode(const FieldStore& incoming) {
     char code;
-    if (!m_baseCode || !incoming.GetChar(FIELD_BASE_CODE, code) || code == m_baseCode) return;
-    for (int32_t field = FIELD_TRADE; IsPriceField(field); ++field)
+    if (!incoming.GetChar(FIELD_BASE_CODE, code) || code == m_baseCode) return;
+    for (int32_t field = FIELD_TRADE; m_baseCode && IsPriceField(field); ++field)
         if (int32_t units; m_fields.GetInt(field, units)) m_fields.SetDouble(field, FeedPrice(units, m_baseCode));
     m_baseCode = code;
 }

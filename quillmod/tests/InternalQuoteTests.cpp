@@ -122,6 +122,14 @@ TEST_F(Quote, PricesFollowTheBaseCode) {
     EXPECT_STREQ(text, "");
 }
 
+TEST_F(Quote, ATradeBeforeTheFirstFullRecordHasItsPrice) {
+    Apply(UpdateKind::Trade, [](FieldStore& record) {
+        record.SetInt(FIELD_BASE_CODE, 'm');
+        record.SetInt(FIELD_LAST, 2320);
+    });
+    EXPECT_EQ(Number(FIELD_TRADE), 23.2);
+}
+
 TEST_F(Quote, ATradeMayBringAFinerBaseCode) {
     Apply(UpdateKind::Full, [](FieldStore& record) {
         record.SetInt(FIELD_BASE_CODE, 'm');
