@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/MapSymbol.h"
+#include "client/include/RecordSpan.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/AlarmPreset.h"
@@ -168,11 +169,24 @@ void TRecSetCurve::OnChange(TRecordSet*, int code, int32_t a, int32_t b) {
 
 // Alerts
 
+// The newest of all bars, and not of those in sight.
+static std::optional<double> PresentPrice(const TRecordSet& set, int16_t field) {
+    const CTRecordSetLocker lock(&set);
+    const auto loaded = LoadedRecords(set);
+    if (!loaded) return {};
+    double price;
+    for (int64_t record = loaded->last; record >= loaded->first; --record)
+        if (set.GetRecDouble(int32_t(record), field, &price)) return price;
+    return {};
+}
+
 std::optional<AlarmPreset> TRecSetCurve::AlertAt(std::optional<double> price) const {
     AlarmPreset preset;
     double last;
     uint8_t type;
-    if (!GetExpr(preset.symbol, false) || !GetLastDouble(last, type, m_bTick ? m_ixPrice : m_ixClose)) return std::nullopt;
+    const int16_t field = m_bTick ? m_ixPrice : m_ixClose;
+    if (!GetExpr(preset.symbol, false) || !GetLastDouble(last, type, field)) return std::nullopt;
+    last = PresentPrice(*m_pRecSet, field).value_or(last);
     if (const MapSymbol_FindTagOrChain map(preset.symbol.c_str(), 1); map) preset.symbol = map.getOutFront();
     preset.target = WithCurrencyDecimals(Trim(PriceDoubleToText(price.value_or(last), type)), preset.symbol, type);
     const auto units = uint32_t(PriceToUnits(price.value_or(last), type));

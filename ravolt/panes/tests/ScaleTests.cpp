@@ -224,6 +224,17 @@ TEST(PriceScale, ClicksAndAlertsMeanTheExactPriceAlsoBeforeItsTypeIsKnown) {
     for (int row = 100; row < 110; ++row) EXPECT_NEAR(scale.ValueFromY(row), scale.ExactValue(row), 0.0001);
     chart.GetCurve()->AddAlerts({43.49, 1.3124});
     EXPECT_THAT(asked.targets, ElementsAre("43.49", "1.3124"));
+
+    // Also while older bars are in sight.
+    const TRecSetCurve& curve = *chart.GetCurve();
+    curve.AddAlert({});
+    chart.GetMainRecordSet()->Scroll(-50, false);
+    double shown;
+    uint8_t type;
+    ASSERT_TRUE(curve.GetLastDouble(shown, type, curve.m_ixClose));
+    curve.AddAlert({});
+    EXPECT_EQ(asked.targets[2], asked.targets[3]);
+    EXPECT_NE(ParseDouble(asked.targets[3]), shown);
 }
 
 TEST(PriceScale, IsRememberedAlsoWhenTheDataComeLater) {
