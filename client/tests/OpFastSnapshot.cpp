@@ -109,6 +109,17 @@ TEST_F(FastQuotes, AFundHasItsChangeWithoutAnOpen) {
     EXPECT_EQ(Text(Snap::Net) + ' ' + Text(Snap::NetPercent), "+0.30 3.00");
 }
 
+TEST_F(FastQuotes, ADayHasNoOpenBeforeItsFirstTrade) {
+    constexpr int kOfTheDay[] = {Snap::Open, Snap::High, Snap::Low, Snap::Gap, Snap::Net, Snap::NetSinceOpen, Snap::Range};
+    Change({{F::FIELD_TOTAL_VOLUME, 0}, {F::FIELD_TICK_VOLUME, 0}, {F::FIELD_PREVIOUS_CLOSE, 10.25}});
+    for (const int field : kOfTheDay) EXPECT_EQ(Text(field), "") << field;
+    EXPECT_EQ(Text(Snap::Last) + ' ' + Text(Snap::PreviousClose), "10.25 10.25");
+
+    // The feed tells only what is another number than the day before.
+    Change({{F::FIELD_TOTAL_VOLUME, 100}, {F::FIELD_TICK_VOLUME, 1}, {F::FIELD_LAST, 10}});
+    EXPECT_EQ(Text(Snap::Open) + ' ' + Text(Snap::Gap) + ' ' + Text(Snap::Net), "10.00 -0.25 -0.25");
+}
+
 TEST_F(FastQuotes, AnotherContractBehindTheNameBeginsWithoutTicks) {
     const auto trade = [&](double price) { Change({{F::FIELD_TRADE_CHANGED, 1}, {F::FIELD_TRADE, price}, {F::FIELD_LAST, price}}); };
     Change({{F::FIELD_EXPIRATION_DATE, 20160219}});

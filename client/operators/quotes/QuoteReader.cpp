@@ -82,8 +82,23 @@ void QuoteReader::Read(const IQuote& quote, ESummary& summary, SummaryChanges& c
         for (const IQuote::EFIELD* id = quote.GetChangedFields(); *id != IQuote::FIELD_NONE; ++id)
             for (const uint8_t row : SnapshotFieldsOfQuoteField(*id)) ReadField(quote, SnapshotFields()[row], summary, changed);
     }
+    ReadDayRange(quote, summary, changed);
     ReadDayValue(quote, summary, changed);
     ReadStates(quote, summary, changed);
+}
+
+// From the open to a day's first trade the feed repeats the prices of the day before. Of them only the last one still stands.
+void QuoteReader::ReadDayRange(const IQuote& quote, ESummary& summary, SummaryChanges& changed) const {
+    double volume, trades;
+    const bool hasNotTraded = quote.GetDouble(IQuote::FIELD_TOTAL_VOLUME, volume) && volume == 0
+                              && quote.GetDouble(IQuote::FIELD_TICK_VOLUME, trades) && trades == 0;
+    for (const Snap::Id id : {Snap::Open, Snap::High, Snap::Low}) {
+        const SnapshotField& field = *FindSnapshotField(id);
+        if (hasNotTraded)
+            summary.ClearField(field.index, changed);
+        else if (!summary.HasField(field.index))
+            ReadField(quote, field, summary, changed);
+    }
 }
 
 // Counters run from the first update of a day on.

@@ -25,6 +25,7 @@ private:
     void FollowDay(const IQuote& quote, ESummary& summary, SummaryChanges& changed);
     void CountTodaysShares(const IQuote& quote, ESummary& summary);
     void MakeRecords(const IQuote& quote, const ESummary& summary);
+    void ReadDayRange(const IQuote& quote, ESummary& summary, SummaryChanges& changed) const;
     void ReadField(const IQuote& quote, const SnapshotField& field, ESummary& summary, SummaryChanges& changed) const;
 
     SessionServices& m_session;
