@@ -169,13 +169,21 @@ void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels)
     {
         const CTRecordSetLocker lock(set);
         const ETime shown = ShownTimeOf(*set, record);
-        const auto addTime = [&](const char* title, uint8_t type) {
+        const auto addTime = [&](const char* title, uint8_t type) -> CursorLabel& {
             CursorLabel& label = add(title, type).MarkTextSet();
             if (shown.GetValue()) label.SetDWordValue(FromDisplayTime(shown).GetValue()); // writing it adds the user's shift once more
+            return label;
         };
         addTime("Date", kPriceDate);
         char interval[64] = "";
-        if (set->GetIntervalString(interval, sizeof interval, false) && IsDigit(interval[0])) addTime("Time", kPriceTime);
+        if (set->GetIntervalString(interval, sizeof interval, false) && IsDigit(interval[0])) {
+            CursorLabel& time = addTime("Time", kPriceTime);
+            char exact[64]; // an ETime has only every other second
+            if (curve->m_bTick && set->GetRecString(record, set->GetFieldIx("Time"), exact, sizeof exact)) {
+                time.m_szText = exact;
+                time.MarkTextSet();
+            }
+        }
 
         const int16_t close = CloseField(*curve);
         const uint8_t type = curve->GetPriceType(close);

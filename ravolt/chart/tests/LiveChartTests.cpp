@@ -1,6 +1,7 @@
 // Several charts in the main frame on a running market: they fill, move, and follow each other.
 #include "ECommon/StreamData.h"
 #include "platform/core/include/File.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/ListCtrl.h"
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
@@ -19,6 +20,8 @@
 #include "ravolt/tests/LiveFrame.h"
 
 #include <gmock/gmock.h>
+
+#include <ranges>
 
 using testing::AllOf;
 using testing::HasSubstr;
@@ -181,6 +184,22 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     hours->ChangeExpr("ORCL,30", true);
     hours->ChangeExpr("ZZNEXT,30", true);
     EXPECT_TRUE(PumpFor(5000, [&] { return live.boxes.size() > 4 && Shown(*hours) == "NYSE:ORCL,30"; })) << Shown(*hours);
+
+    // Of the ticks within a minute the odd seconds are told, too.
+    hours->ChangeExpr("MSFT,T", true);
+    const auto tellsItsSecond = [&](int32_t record) {
+        ETrade tick;
+        std::vector<CursorLabel> labels;
+        if (!hours->GetMainRecordSet()->GetRecTrade(record, &tick) || tick.ySeconds % 2 == 0) return false;
+        hours->m_cursor.AddCursorLabels(record, labels);
+        const auto time = std::ranges::find(labels, "Time", &CursorLabel::m_szTitle);
+        return time != labels.end() && time->m_szText.ends_with(Format(":%02d", tick.ySeconds));
+    };
+    EXPECT_TRUE(PumpFor(20000, [&] {
+        int32_t first = 0, last = 0;
+        return hours->m_bTickChart && hours->GetMainRecordSet() && hours->GetMainRecordSet()->GetRecRange(&first, &last)
+               && std::ranges::any_of(std::views::iota(first, last), tellsItsSecond);
+    }));
 
     // A filter stays for the next symbol, and may leave nothing of it.
     auto& filter = hours->m_expression.TickFilter().m_options;
