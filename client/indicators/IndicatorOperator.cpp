@@ -88,7 +88,7 @@ int16_t IndicatorOperator::FindInputField(const InputField& field) const {
 void IndicatorOperator::OnTimer(uint32_t clock) {
     ExpireOnTimer(*this, m_deleteTimer, clock);
     if (yQueuedForDeletion) Release();
-    if (m_awaitsOlder && !IsRequestPending()) FollowAll(); // the request ended without a word
+    if ((m_awaitsOlder || m_isWithheld) && !IsRequestPending()) FollowAll(); // the request ended without a word
 }
 
 void IndicatorOperator::Release() { m_input.reset(); }
@@ -163,7 +163,7 @@ void IndicatorOperator::OnChange(TRecordSet* set, int code, int32_t first, int32
     if (code == 1) Follow(first, last);
     if (code != 2) return;
     const bool told = set->GetOperator()->IsResetTold();
-    if (!told || m_awaitsOlder) FollowAll();
+    if (!told || m_awaitsOlder || m_isWithheld) FollowAll();
     AskForHistory();
     if (m_longer)
         m_heldReset = told && m_heldReset.value_or(true);
@@ -200,7 +200,7 @@ void IndicatorOperator::Follow(int32_t first, int32_t last) {
     Index from = FollowRange(heldFirst, size);
     from = std::min(from, CopyChanges(begin, end));
     m_input->LeaveRead();
-    if (FollowPriceType()) from = 0;
+    if (FollowPriceType() || (m_isWithheld && !LacksHistory())) from = 0;
     if (from < size || size != sizeBefore) ComputeFrom(from);
 }
 
@@ -324,16 +324,24 @@ void IndicatorOperator::ComputeAnew() {
     AskForHistory();
 }
 
+// An exponential average of too few records is another number that looks like the right one.
+bool IndicatorOperator::LacksHistory() const { return Size() < m_indicator.lookback(m_arguments) && m_input->IsRequestPending(); }
+
 void IndicatorOperator::ComputeFrom(Index from) {
+    const bool wasWithheld = m_isWithheld, isFirst = m_columns.outputs.front().empty();
+    const Index begin = wasWithheld ? 0 : from;
     for (Pass::Column& column : m_columns.outputs) {
-        column.resize(size_t(from)); // so that no more is moved than stays
+        column.resize(size_t(begin)); // so that no more is moved than stays
         Resize(column, Size());
-        Empty(std::span(column).subspan(size_t(from)));
+        Empty(std::span(column).subspan(size_t(begin)));
     }
-    Pass pass = MakePass(from);
+    Pass pass = MakePass(begin);
     Compute(pass);
     m_lookahead = int32_t(m_indicator.lookahead(pass));
-    Report(pass.from);
+    m_isWithheld = (isFirst || wasWithheld) && LacksHistory();
+    if (m_isWithheld)
+        for (Pass::Column& column : m_columns.outputs) Empty(column);
+    Report(m_isWithheld ? from : pass.from);
 }
 
 // The report reaches the input's newest record also where that has no value, so that a sliding set keeps step with the chart's.

@@ -70,6 +70,7 @@ private:
     void BeginLonger(int32_t first, Index size);
     bool FillLonger(); // a turn's part; answers whether more is left. At the end they take the place of the others
     bool FillPart(Columns& columns, Index size);
+    bool LacksHistory() const;
     void ComputeFrom(Index from);
     void Report(Index from);
     Pass MakePass(Index from);
@@ -92,6 +93,7 @@ private:
     Columns m_columns;
     Pass::Column m_fresh;              // input on its way to being compared
     bool m_awaitsOlder = false;        // records before the columns have come, and more are on their way
+    bool m_isWithheld = false;         // the first outputs are empty until the records have come from which they follow
     std::unique_ptr<Columns> m_longer; // null, or as far as they are filled
     std::optional<bool> m_heldReset;   // the input's, told or not, until the longer columns are shown
 

@@ -302,6 +302,18 @@ TEST_F(Requests, HistoryInManyPartsIsComputedWhenTheLastOneHasCome) {
     EXPECT_THAT(Read(-2, {"MA"}), ElementsAre((99 + 200) / 2.0));
 }
 
+TEST_F(Requests, AnExponentialAverageWaitsForTheBarsThatItFollowsFrom) {
+    for (const char* request : {"EMA(XYZ,Close,50),1", "EMA(XYZ,Close,50),3"}) {
+        ScriptedBarSet& bars = Open(request);
+        bars.BackFill(Minutes(3, 93));
+        ASSERT_TRUE(set->IsRequestPending()) << request;
+        EXPECT_THAT(Read(-2, {"EMA"}), ElementsAre()) << request;
+        if (set->GetIntervalDWord() == ETime::kMinute) bars.BackFill(Minutes(2, 390));
+        bars.Complete(); // nothing older
+        EXPECT_EQ(Read(-2, {"EMA"}).size(), 1u) << request;
+    }
+}
+
 TEST_F(Requests, AColumnHoldsWhatItsRecordsDo) {
     for (const char* request : {"XYZ,1", "(XYZ),1", "MA(XYZ,Close,3,2),1", "5,1"}) {
         ASSERT_TRUE(Create(request));
