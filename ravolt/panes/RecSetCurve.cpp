@@ -107,8 +107,11 @@ double TRecSetCurve::GetMinDoubleInField(int16_t field) const {
 bool TRecSetCurve::GetScaleInfo(ScaleInfo& info, int16_t maxField, int16_t minField) const {
     if (!m_pRecSet) return false;
     info.pricetype = GetPriceType(maxField);
-    info.dMax = GetMaxDoubleInField(maxField);
-    info.dMin = GetMinDoubleInField(minField);
+    int32_t first = 0, last = 0;
+    m_pRecSet->GetRecRange(&first, &last);
+    --first; // the window has only as many records as there are gaps between the bars in sight
+    info.dMax = m_pRecSet->GetMaxDoubleInField(first, last, maxField);
+    info.dMin = m_pRecSet->GetMinDoubleInField(first, last, minField);
     double value; // the extremes of no values are 0 too
     uint8_t type;
     return info.dMax != 0 || info.dMin != 0 || GetLastDouble(value, type, maxField);

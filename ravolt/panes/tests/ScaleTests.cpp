@@ -168,6 +168,19 @@ TEST(PriceScale, IsDraggedByHand) {
     }
 }
 
+TEST(PriceScale, HasRoomForTheLeftmostBar) {
+    TestChart chart;
+    std::vector<ScriptedRecords::Record> bars;
+    for (int i = 1; i <= 1000; ++i) bars.emplace_back(5, i);
+    chart.Show(bars);
+    chart.PaintInvalid();
+    int32_t leftmost = chart.m_pHScale->GetLastIndex();
+    while (chart.m_pHScale->XFromIndex(leftmost - 1) >= 0) --leftmost;
+    double price;
+    ASSERT_TRUE(chart.GetMainRecordSet()->GetRecDouble(leftmost, chart.GetCurve()->m_ixLow, &price));
+    EXPECT_EQ(chart.Price().GetVScale()->GetInfo().dMin, price);
+}
+
 TEST(PriceScale, HasRoomForAllBarsAlsoWhenItIsSetByHand) {
     TestChart chart;
     CVScalePane& scale = *chart.Price().GetVScale();
