@@ -110,7 +110,6 @@ void ChartFiles::SaveLayout(StreamData& stream, bool withLines) const {
 }
 
 void ChartFiles::SaveState(StreamData& stream) const {
-    PaneLines::KeepNewLine();
     {
         const Block links(stream);
         stream.PutShort(m_view.m_link.m_nSymbolLink);

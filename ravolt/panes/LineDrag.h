@@ -21,7 +21,9 @@ public:
     CLine& Line() const { return m_line; }
     bool IsComplete(const ChartAxes& axes) const; // a click here would end it
     bool HasChanged() const { return m_line.Pieces() != m_before; }
-    int Step() const { return m_step; } // of placing three points: 1 once the first leg has a length, 2 once it is fixed
+    void NoteStored() { m_isStored = true; }
+    bool IsStored() const { return m_isStored; } // the workspace's file has the drawing as it was on its way
+    int Step() const { return m_step; }          // of placing three points: 1 once the first leg has a length, 2 once it is fixed
 
 private:
     static constexpr int kWhole = Figures::kNoPoint;
@@ -34,6 +36,7 @@ private:
     std::vector<CChartLine> m_before;
     int m_point; // that follows the mouse, or kWhole
     int m_step = 0;
+    bool m_isStored = false;
     CDragTracker m_tracker{3, 3};
     CCharPoint m_grabbed; // what was under the mouse; the chart may scroll during a drag
 };

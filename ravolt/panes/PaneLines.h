@@ -54,7 +54,6 @@ public:
     bool OnLButtonUp(UINT flags, CPoint point);
     bool OnKey(UINT key);
     static bool AbandonNewLine(); // in whichever pane the user is placing, dragging or typing; false when he isn't
-    static void KeepNewLine();    // where it hangs on the mouse, if it is complete
 
     CLine* HitTestLines(CPoint point); // the selected one, else the nearest; it becomes the hit line
     CLine* GetHitLine() const;         // null when it has gone since

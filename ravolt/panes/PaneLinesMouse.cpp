@@ -106,7 +106,10 @@ bool PaneLines::OnKey(UINT key) {
     Change(*line, [&] { taken = line->OnArrowKey(*m_axes, key); });
     if (!taken) return false;
     Frame().MarkWorkspaceDirty();
-    if (isCarried) KeepNewLine();
+    if (isCarried) {
+        if (m_holdsMouse) HoldMouse(false);
+        FinishDrag();
+    }
     return true;
 }
 
@@ -263,6 +266,7 @@ bool PaneLines::StopWork() {
         return true;
     }
     if (!m_drag) return false;
+    if (m_drag->IsStored()) Frame().MarkWorkspaceDirty();
     Change(m_drag->Line(), [this] { m_drag->GiveUp(); });
     EndDrag();
     m_pNewLine.reset();
@@ -271,13 +275,6 @@ bool PaneLines::StopWork() {
 }
 
 bool PaneLines::AbandonNewLine() { return s_working && s_working->StopWork(); }
-
-void PaneLines::KeepNewLine() {
-    PaneLines* lines = s_working;
-    if (!lines || !lines->m_pNewLine || !lines->Axes().IsReady() || !lines->m_drag->IsComplete(*lines->m_axes)) return;
-    if (lines->m_holdsMouse) lines->HoldMouse(false);
-    lines->FinishDrag();
-}
 
 // ---- Notes
 

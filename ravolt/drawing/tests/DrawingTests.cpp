@@ -566,6 +566,20 @@ TEST_F(Drawings, AnotherSymbolLosesNoFinishedDrawing) {
     EXPECT_EQ(Line(1).GetNote()->text, "half typed");
 }
 
+TEST_F(Drawings, SavingLeavesALineInHandAndStoresItsCopy) {
+    const auto endsAt = [this](CPoint point) { return Axes().BarOf(Line().GetPoint(1)) == Axes().BarAt(point.x); };
+    Command(ID_TOOL_LINE);
+    Click(kPoints[0]);
+    MoveNow(kPoints[1]);
+    const std::string stored = Stored();
+    Click(kPoints[2]);
+    ASSERT_EQ(Count(), 1u);
+    EXPECT_TRUE(endsAt(kPoints[2]));
+    Restore(stored);
+    ASSERT_EQ(Count(), 1u);
+    EXPECT_TRUE(endsAt(kPoints[1]));
+}
+
 TEST_F(Drawings, NotesAreTypedInPlaceAndMinimized) {
     Place(ID_TOOL_NOTE);
     const CPoint inside = PointOf(Line(), 0) + CSize{8, 6};
