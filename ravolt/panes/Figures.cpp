@@ -212,7 +212,7 @@ void Figures::Draw(CDC& dc, const CRect& paint) const {
 
 // ---- Hits
 
-static double Distance(CPoint point, CPoint a, CPoint b) {
+double DistanceToSegment(CPoint point, CPoint a, CPoint b) {
     const double dx = b.x - a.x, dy = b.y - a.y, px = point.x - a.x, py = point.y - a.y;
     const double along = std::clamp((px * dx + py * dy) / (dx * dx + dy * dy), 0.0, 1.0);
     return std::hypot(px - along * dx, py - along * dy);
@@ -234,7 +234,7 @@ std::optional<Figures::Hit> Figures::HitTest(CPoint point) const {
     for (const Stroke& stroke : m_strokes)
         if (Overlap(stroke.box, reach))
             for (uint32_t i = stroke.first + 1; i < stroke.first + stroke.count; ++i)
-                offer(stroke.piece, std::max(Distance(point, m_points[i - 1], m_points[i]) - stroke.pen.Width() / 2, 0.0));
+                offer(stroke.piece, std::max(DistanceToSegment(point, m_points[i - 1], m_points[i]) - stroke.pen.Width() / 2, 0.0));
     constexpr double kBehindLines = 0.25; // a line that crosses a text can be had there
     for (const Text& text : m_texts)
         if (Overlap(text.box, reach)) offer(text.piece, Distance(point, text.box) + kBehindLines);

@@ -76,4 +76,5 @@ private:
 };
 
 inline bool Overlap(const CRect& a, const CRect& b) { return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom; }
-CPoint ToPixel(Place place); // places that are far outside every pane stay so
+double DistanceToSegment(CPoint point, CPoint a, CPoint b); // which are two places
+CPoint ToPixel(Place place);                                // places that are far outside every pane stay so

@@ -5,8 +5,10 @@
 #include "ravolt/base/MixColors.h"
 #include "ravolt/base/ReadableColor.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/panes/Figures.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 std::unique_ptr<StudyInstance> MakeStudyInstance(const StudyKind& kind, CDataPane& pane, StudySettings settings) {
@@ -125,12 +127,25 @@ void StudyInstance::DrawCurve(CDC& dc, const StudyCurve& curve, bool selected) {
 
 std::optional<int> StudyInstance::DistanceTo(CPoint point) const {
     const CPoint place = m_pane.ToPanePoint(point);
-    const int32_t record = m_pane.GetHScale()->XToBarIndex(place.x);
+    const CHScalePane& columns = *m_pane.GetHScale();
+    const int32_t record = columns.XToBarIndex(place.x);
     std::optional<int> least;
     for (const StudyCurve& curve : Plan().curves) {
-        const auto value = curve.uses & StudyCurve::kHit ? SourceOf(curve).At(record) : std::nullopt;
-        if (!value) continue;
-        const int distance = std::abs(m_pane.GetVScale()->YFromValue(MapOf(curve).Apply(*value * curve.factor)) - place.y);
+        if (!(curve.uses & StudyCurve::kHit)) continue;
+        const Source source = SourceOf(curve);
+        const LinearTransform map = MapOf(curve);
+        const auto pointOf = [&](int32_t at) -> std::optional<CPoint> {
+            const auto value = source.At(at);
+            if (!value) return {};
+            return CPoint(columns.XFromIndex(at), m_pane.GetVScale()->YFromValue(map.Apply(*value * curve.factor)));
+        };
+        const auto here = pointOf(record);
+        if (!here) continue;
+        int distance = std::abs(here->y - place.y);
+        const bool isLine = (curve.uses & StudyCurve::kDrawn) && !curve.painter;
+        for (const int32_t next : {record - 1, record + 1}) // a steep line is far from its values
+            if (const auto there = isLine ? pointOf(next) : std::nullopt)
+                distance = std::min(distance, int(std::lround(DistanceToSegment(place, *here, *there))));
         least = std::min(distance, least.value_or(distance));
     }
     return least;

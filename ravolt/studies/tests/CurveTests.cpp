@@ -293,10 +293,27 @@ TEST_F(Curves, LongestLineOfVolumeAtPriceHasItsShareOfTheWidth) {
     EXPECT_NEAR(longest, pane.Width() / 2, 12);
 }
 
+struct EchoChart : TestChart { // its studies get the chart's own bars
+    TRecordSet* CreateStudySet(const std::string&) override { return records.MakeSet().release(); }
+};
+
+TEST(SteepLine, IsHitBetweenItsBars) {
+    EchoChart chart;
+    UseFactoryDefaults();
+    std::vector<ScriptedRecords::Record> bars(40, {50, 51, 49, 50, 100});
+    std::fill(bars.end() - 10, bars.end(), ScriptedRecords::Record{90, 91, 89, 90, 100});
+    chart.Show(bars);
+    PaneStudies& studies = chart.Price().Studies();
+    studies.ToggleStudy(kMovingAverageStudy);
+    chart.PaintAll();
+    const CPoint leap{(chart.m_pHScale->XFromIndex(-10) + chart.m_pHScale->XFromIndex(-9)) / 2,
+                      chart.Price().GetRect().top + chart.Price().GetVScale()->YFromValue(70)};
+    EXPECT_TRUE(studies.HitTest(leap));
+    EXPECT_FALSE(studies.HitTest(leap - CPoint(30, 0)));
+}
+
 TEST(FloatBox, IsTheChannelOfTheBarBeforeAsFarBackAsThatHasOne) {
-    struct : TestChart {
-        TRecordSet* CreateStudySet(const std::string&) override { return records.MakeSet().release(); }
-    } chart;
+    EchoChart chart;
     constexpr COLORREF kEdge = 0x123456;
     constexpr double kNone = ScriptedRecords::kNone;
     UseFactoryDefaults();
