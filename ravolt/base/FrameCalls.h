@@ -47,8 +47,9 @@ public:
     void SendMessageToAllViews(UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
     virtual void AddToWindowSequence(CWnd& /*child*/) {} // its caption was clicked with Ctrl held
     virtual void RefreshEverythingSoon() {}
-    virtual void TellLater(const std::string& /*text*/) {}   // in a message box, once no keys are on their way to something else
-    virtual void TellRefusal(const std::string& /*text*/) {} // the same, unless he types another symbol first
+    virtual void TellLater(const std::string& /*text*/) {}        // in a message box, once no keys are on their way to something else
+    virtual void TellRefusal(const std::string& /*text*/) {}      // the same, unless he types another symbol first
+    virtual void TellRefusedStudy(const std::string& /*text*/) {} // in any case; what he types meanwhile goes on to its window
     virtual void KeepRefusal(const std::string& /*text*/) {} // for who asks for an alert before the expression bar names another symbol
 
     // The workspace

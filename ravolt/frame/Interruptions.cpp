@@ -34,18 +34,18 @@ bool Interruptions::AreWelcome() const {
     return m_frame.IsAppActive() && m_frame.IsWindowEnabled() && (active == &m_frame || isOwn);
 }
 
-void Interruptions::TellLater(const std::string& text, bool isRefusal) {
+void Interruptions::TellLater(const std::string& text, Refused refused) {
     const size_t end = std::min(text.find('\n'), text.size());
-    const Message message{text.substr(0, end), text.substr(end), isRefusal};
+    const Message message{text.substr(0, end), text.substr(end), refused};
     if (std::ranges::find(m_messages, message) != m_messages.end()) return;
     const auto last = std::ranges::find(m_messages.rbegin(), m_messages.rend(), message.firstLine, &Message::firstLine);
     m_messages.insert(last == m_messages.rend() ? m_messages.end() : last.base(), message);
 }
 
-void Interruptions::ForgetRefusals() { std::erase_if(m_messages, std::mem_fn(&Message::isRefusal)); }
+void Interruptions::ForgetRefusals() { std::erase_if(m_messages, std::mem_fn(&Message::IsSymbolRefusal)); }
 
 bool Interruptions::TellRefusal() {
-    const auto refusal = std::ranges::find_if(m_messages, &Message::isRefusal);
+    const auto refusal = std::ranges::find_if(m_messages, &Message::IsSymbolRefusal);
     const std::string kept = std::exchange(m_keptRefusal, ""),
                       text = refusal == m_messages.end() ? kept : refusal->firstLine + refusal->detail;
     if (text.empty()) return false;
@@ -77,14 +77,20 @@ TypedEntry Interruptions::Tell() {
     std::string text;
     size_t told = 0;
     for (; told < m_messages.size() && std::ranges::count(text, '\n') < kLinesOfABox; ++told) {
-        const auto& [firstLine, detail, isRefusal] = m_messages[told];
+        const auto& [firstLine, detail, refused] = m_messages[told];
         if (told == 0 || m_messages[told - 1].firstLine != firstLine) text += (told ? "\n\n" : "") + firstLine;
         text += detail;
     }
-    const bool areRefusals = std::ranges::all_of(m_messages | std::views::take(told), &Message::isRefusal);
+    const auto shown = m_messages | std::views::take(told);
+    const bool areRefusals = std::ranges::none_of(shown, [](const Message& message) { return message.refused == Refused::kNothing; });
+    const bool isSymbol = std::ranges::any_of(shown, &Message::IsSymbolRefusal);
     if (areRefusals && m_frame.m_expression->IsTyping()) return {}; // nobody needs them behind the next symbol's Enter
     m_messages.erase(m_messages.begin(), m_messages.begin() + ptrdiff_t(told));
-    if (areRefusals) return ShowUnknownEntry(text);
-    ShowNotice(text);
-    return {};
+    if (!areRefusals) {
+        ShowNotice(text);
+        return {};
+    }
+    TypedEntry next = ShowUnknownEntry(text);
+    next.isRead &= isSymbol;
+    return next;
 }

@@ -47,7 +47,11 @@ void CMainFrame::TellLater(const std::string& text) {
 }
 
 void CMainFrame::TellRefusal(const std::string& text) {
-    if (m_interruptions) m_interruptions->TellLater(text, true);
+    if (m_interruptions) m_interruptions->TellLater(text, Interruptions::Refused::kSymbol);
+}
+
+void CMainFrame::TellRefusedStudy(const std::string& text) {
+    if (m_interruptions) m_interruptions->TellLater(text, Interruptions::Refused::kStudy);
 }
 
 void CMainFrame::KeepRefusal(const std::string& text) {

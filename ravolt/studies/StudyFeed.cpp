@@ -15,7 +15,7 @@ StudyFeed::~StudyFeed() { pArkwellClient->DeleteTRecordSet(m_set); }
 bool StudyFeed::Open() {
     m_set = m_pane.GetView().CreateStudySet(m_expression);
     if (!m_set) {
-        if (!m_pending.Refused(m_expression) && m_tellsRefusal) Frame().TellLater(m_pending.Notice());
+        if (!m_pending.Refused(m_expression) && m_tellsRefusal) Frame().TellRefusedStudy(m_pending.Notice());
         return false;
     }
     m_pending.Forget();

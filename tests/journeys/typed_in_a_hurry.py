@@ -85,6 +85,14 @@ with Desk() as desk:
     desk.sees(kind="EChartView", inside="*:MO,15 --*")
     desk.type("1\t\n")
     desk.sees("*:MO,1 --*")
+    desk.menu("Studies", "Float Turnover Channel*")
+    desk.sees("Float Turnover Channels")
+    desk.press("Return")
+    desk.sees("*needs bars of days*")  # which he has in hand already
+    desk.type("MO,D\n")
+    desk.sees(kind="EChartView", inside="*:MO,D --*")
+    desk.type("MO,1\n")
+    desk.sees("*:MO,1 --*")
     desk.click("ABC", inside="Watch List")
     for stock in ("KO", "T"):  # no window takes an interval from there
         desk.type(f"{stock}\n")

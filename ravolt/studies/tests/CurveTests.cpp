@@ -452,7 +452,7 @@ TEST_F(Curves, OverlayOfAnUnknownSymbolIsToldToWhoTypedIt) {
     struct Told : FrameCalls {
         Told() { SetFrame(this); }
         ~Told() override { SetFrame(nullptr); }
-        void TellLater(const std::string& text) override { texts.push_back(text); }
+        void TellRefusedStudy(const std::string& text) override { texts.push_back(text); }
         std::vector<std::string> texts;
     } told;
     PaneStudies& studies = chart.Price().Studies();
