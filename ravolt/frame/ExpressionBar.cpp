@@ -257,6 +257,12 @@ static void KeepHeadlinesWindows(std::vector<CView*>& views) {
     if (!std::ranges::all_of(views, isOther)) std::erase_if(views, isOther);
 }
 
+static std::string AsChartsWrite(const std::string& interval, bool allSessions) {
+    if (interval == "0") return "Tick";
+    if (interval == std::to_string(kMinutesPerDay) && !allSessions) return "D";
+    return interval.size() == 1 ? Upper(interval) : interval;
+}
+
 void ExpressionBar::Apply() {
     if (Globals().m_bClientClosing) return;
     m_frame.SetNote("");
@@ -268,7 +274,7 @@ void ExpressionBar::Apply() {
         NoteLinkedContract("", 0);
         m_frame.KeepRefusal("");
     }
-    if (isTyped) IntervalBox()->SetWindowText(IntervalText() == "0" ? "Tick" : IntervalText()); // as the list has it
+    if (isTyped) IntervalBox()->SetWindowText(AsChartsWrite(IntervalText(), WholeDayBox()->GetCheck() != 0));
     const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;
     for (const auto& [box, inForce] : {std::pair(SymbolBox(), symbol), {IntervalBox(), interval}}) // an emptied box means what is in force
         if (isTyped && Trim(box->GetWindowText()).empty()) box->SetWindowText(inForce);

@@ -173,8 +173,12 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
 
 TEST(ExpressionBar, TakesWhatWasTypedOverAMessage) {
     BarFrame frame;
-    for (const auto& [typed, symbol, interval] :
-         {std::tuple("d", "D", "5"), {",d", "IBM", "d"}, {"60", "IBM", "60"}, {"xyz,15", "XYZ", "15"}, {"6758-TSE", "6758-TSE", "5"}}) {
+    for (const auto& [typed, symbol, interval] : {std::tuple("d", "D", "5"),
+                                                  {",d", "IBM", "D"},
+                                                  {"60", "IBM", "60"},
+                                                  {"1440", "IBM", "D"},
+                                                  {"xyz,15", "XYZ", "15"},
+                                                  {"6758-TSE", "6758-TSE", "5"}}) {
         frame.bar.Show("IBM,5", {.apply = true});
         frame.bar.TakeEntry({typed, true});
         EXPECT_EQ(frame.Text(kSymbol) + "," + frame.Text(kInterval), std::string(symbol) + "," + interval);
