@@ -127,8 +127,9 @@ void ChartExpression::End(const std::string& text) {
 void ChartExpression::OnRefused(const std::string& text, bool tellUnknown) {
     m_bTellUnknown = tellUnknown;
     const bool unknown = !m_pending.Refused(text);
-    const std::string name = IsTickExpression(text) ? Trim(SymbolPart(text)) + ",T" : text.substr(0, text.find(kAllSessions));
-    const std::string refusal = unknown ? RefusalText(text, name) : "";
+    const std::string symbol = Trim(SymbolPart(text));
+    const std::string typed = IsTickExpression(text) ? symbol + ",T" : text.substr(0, text.find(kAllSessions));
+    const std::string refusal = unknown ? RefusalText(text, tellUnknown ? typed : symbol) : ""; // the interval may be this chart's own
     if (unknown && tellUnknown) Frame().TellRefusal(refusal);
     if (unknown && m_view.GetMainRecordSet()) {
         const std::string before = m_pending.TakeOvertaken();
