@@ -242,7 +242,7 @@ void PaneLines::OnButton(UINT flags, CPoint point, bool released) {
 }
 
 void PaneLines::FinishDrag() {
-    if (m_drag->HasChanged()) Frame().MarkWorkspaceDirty();
+    if (m_drag->HasChanged() || m_drag->IsStored()) Frame().MarkWorkspaceDirty();
     const bool isClone = m_drag->GetKind() == LineDrag::kCarrying;
     EndDrag();
     if (!m_pNewLine) return;
