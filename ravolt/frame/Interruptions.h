@@ -9,7 +9,7 @@
 class Interruptions : public FramePart {
 public:
     using FramePart::FramePart;
-    bool AreWelcome() const; // else a dialog would take the keys that are meant for something else
+    bool AreWelcome() const;                          // else a dialog would take the keys that are meant for something else
     enum class Refused { kNothing, kSymbol, kStudy }; // of what he has just entered
     // In a message box, which what comes meanwhile shares; equal first lines are told once.
     void TellLater(const std::string& text, Refused refused = Refused::kNothing);
