@@ -70,7 +70,9 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
         const CPoint mouse = GetCursorPos();
         const auto before = std::exchange(m_restingMouse, mouse);
         const bool meansMouse = !(before && mouse.IsNear(*before, kTremor)) && !CurrentTool() && (before || GetFocus() == this);
-        const int pane = meansMouse ? PaneInSight() : -1;
+        int pane = meansMouse ? PaneInSight() : -1;
+        const bool isPulledThere = m_pullEnd && mouse.IsNear(*m_pullEnd, kTremor);
+        if (pane > 0 && isPulledThere && HasSelectionOutside(*GetPane(pane))) pane = -1; // he means that
         const bool mayMeanPane = pane > 0 && (HasSelectionOutside(*GetPane(pane)) || HasClickOutside(*GetPane(pane)));
         if (mayMeanPane ? AgreesToRemovePane(*GetPane(pane))
                         : !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && pane > 0) {
@@ -104,10 +106,18 @@ void EChartView::OnLButtonDblClk(UINT flags, CPoint point) {
 
 void EChartView::TakePress() {
     m_restingMouse.reset();
+    m_pullEnd.reset();
+    const bool isNextPress = PressCount() - std::exchange(m_pressCount, PressCount()) <= 1;
+    m_clickedBefore = isNextPress ? m_clickedPane : nullptr;
     m_pressPlace = PressPlace();
     CPoint place = m_pressPlace;
     ScreenToClient(place);
-    m_pressedPane = GetPane(PaneAt(place));
+    m_clickedPane = GetPane(PaneAt(place));
+}
+
+void EChartView::TakePull() {
+    m_clickedPane = m_clickedBefore;
+    m_pullEnd = GetCursorPos();
 }
 
 void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }
@@ -127,13 +137,12 @@ bool EChartView::HasSelectionOutside(const CDataPane& pane) const {
 }
 
 bool EChartView::HasClickOutside(const CDataPane& pane) const {
-    return m_pressPlace == PressPlace() && m_pressedPane != &pane
-           && std::ranges::count(m_arrPanes, m_pressedPane, &std::unique_ptr<CDataPane>::get);
+    return m_pressPlace == PressPlace() && m_clickedPane != &pane
+           && (m_pullEnd || std::ranges::count(m_arrPanes, m_clickedPane, &std::unique_ptr<CDataPane>::get));
 }
 
 bool EChartView::AgreesToRemovePane(const CDataPane& pane) {
-    const std::string where =
-        HasSelectionOutside(pane) ? "What you have selected in another one stays." : "Your last click was in another one.";
+    const std::string where = HasSelectionOutside(pane) ? "What you have selected in another one stays." : "Your last click was elsewhere.";
     const HWND self = m_hWnd;
     return AfxMessageBox("Remove this pane? " + where, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && FromWindowHandle(self);
 }

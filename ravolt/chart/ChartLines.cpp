@@ -143,9 +143,14 @@ void ChartLines::ReleaseSelected(const CDataPane* except) {
         if (pane.get() != except && (!except || pane->Lines().GetSelectedLine())) pane->Lines().ReleaseSelectedLine();
 }
 
-bool ChartLines::DisplayLineMenu(CPoint point) {
+bool ChartLines::SelectAt(CPoint point) {
     if (!Offer(point, [&](PaneLines& lines) { return lines.HitTestLines(point) != nullptr; })) return false;
     m_view.GetPane(m_view.m_nActivePane)->Lines().SelectHitLine();
+    return true;
+}
+
+bool ChartLines::DisplayLineMenu(CPoint point) {
+    if (!SelectAt(point)) return false;
     ShowHitLineMenu(point);
     return true;
 }

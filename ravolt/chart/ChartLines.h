@@ -13,8 +13,9 @@ public:
     bool Ask(const std::function<bool(PaneLines&)>& question); // of each pane, up to the first yes; that may have closed the chart
     bool Offer(CPoint point, const std::function<bool(PaneLines&)>& offer);
     void ReleaseSelected(const CDataPane* except = nullptr);
-    bool DisplayLineMenu(CPoint point); // false when no line is there
-    bool DisplaySelectedLineMenu();     // false when none is selected
+    bool SelectAt(CPoint point); // false when no line is there, like the next
+    bool DisplayLineMenu(CPoint point);
+    bool DisplaySelectedLineMenu(); // false when none is selected
 
 private:
     bool MayRemove(const std::string& whose); // asks

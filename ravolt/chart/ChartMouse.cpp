@@ -123,20 +123,41 @@ void ChartMouse::OnLButtonDown(UINT flags, CPoint point) {
     m_pressedWith = flags & (MK_SHIFT | MK_CONTROL);
     if (m_view.m_lines.Offer(point, [&](PaneLines& lines) { return lines.OnLButtonDown(flags, point); })) return SetToolCursor();
     if (m_view.m_pHScale && m_view.m_pHScale->HandleLButtonDown(flags, point)) return;
-    if (const int below = SeparatorAt(point, flags & MK_CONTROL)) {
-        m_view.m_nActivePane = below;
-        return m_separators.BeginDrag(below, point);
-    }
+    if (PressSeparator(flags, point)) return;
     for (int i = 0; i < int(m_view.m_arrPanes.size()); ++i) {
         CDataPane& pane = *m_view.GetPane(i);
         if (pane.HandleLButtonDown(flags, point)) {
             m_nPressedPane = m_view.m_nActivePane = i;
-            m_view.m_lines.ReleaseSelected(&pane);
-            m_view.m_studies.ReleaseSelected(&pane);
             return;
         }
         if (pane.GetVScale()->HandleLButtonDown(flags, point)) return;
     }
+}
+
+bool ChartMouse::PressSeparator(UINT flags, CPoint point) {
+    const int below = SeparatorAt(point, flags & MK_CONTROL);
+    if (!below) return false;
+    m_view.m_nActivePane = below;
+    m_separators.BeginDrag(below, point);
+    return true;
+}
+
+// True for a line. Whoever pulls the chart means nothing that happens to lie where he has pressed.
+bool ChartMouse::ChooseAtPress(CPoint release) {
+    CDataPane* pressed = m_view.GetPane(m_nPressedPane);
+    if (!pressed || !pressed->HasCapture()) return false;
+    if (pressed->IsPulled(release)) {
+        m_view.TakePull();
+        return false;
+    }
+    if (!CurrentTool() && !(m_pressedWith & MK_CONTROL) && m_view.m_lines.SelectAt(m_pressedAt)) {
+        pressed->EndPress();
+        return true;
+    }
+    m_view.m_lines.ReleaseSelected(pressed);
+    m_view.m_studies.ReleaseSelected(pressed);
+    pressed->ChooseAt(m_pressedAt);
+    return false;
 }
 
 void ChartMouse::OnLButtonUp(UINT flags, CPoint point) {
@@ -154,6 +175,7 @@ void ChartMouse::OnLButtonUp(UINT flags, CPoint point) {
     // bars.
     const bool wantsAlert = !taken && m_pressedWith == MK_SHIFT && !CurrentTool() && m_nPressedPane == 0 && m_view.PaneAt(point) == 0
                             && !m_view.m_bDragScrolling;
+    if (ChooseAtPress(point)) return SetToolCursor();
     if (!taken && !ExchangePanes(flags, point)) {
         if (price && (m_pressedWith & MK_CONTROL)) SelectRecords(m_pressedWith);
         const auto& panes = m_view.m_arrPanes;
@@ -215,7 +237,10 @@ void ChartMouse::StoreVScale() {
 void ChartMouse::OnLButtonDblClk(UINT flags, CPoint point) {
     FlushMouseMove();
     if (m_view.m_lines.Offer(point, [&](PaneLines& lines) { return lines.OnLButtonDblClk(flags, point); })) return SetToolCursor();
-    if (CDataPane* pane = m_view.GetPane(m_view.PaneAt(point))) pane->OnLButtonDblClk(point);
+    if (PressSeparator(flags, point)) return;
+    m_pressedAt = point;
+    m_nPressedPane = m_view.PaneAt(point);
+    if (CDataPane* pane = m_view.GetPane(m_nPressedPane)) pane->OnLButtonDblClk(point);
 }
 
 void ChartMouse::OnRButtonUp(CPoint point) {

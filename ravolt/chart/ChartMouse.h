@@ -29,6 +29,8 @@ private:
     void TrackMouse();
     bool ExchangePanes(UINT flags, CPoint point);
     void SelectRecords(UINT flags);
+    bool PressSeparator(UINT flags, CPoint point);
+    bool ChooseAtPress(CPoint release);
     void Blink();
     void StoreVScale();
     void FollowControlKey();

@@ -207,18 +207,25 @@ void CDataPane::OnLButtonDown(UINT, CPoint point) {
     CaptureMouse();
     m_tracker.Begin(point);
     if (m_view.GetWnd()) SetCursor(LoadStandardCursor(m_pVScale->IsAutoScale() ? IDC_SIZEWE : IDC_SIZEALL));
+}
+
+void CDataPane::ChooseAt(CPoint point) {
     m_lines.ReleaseSelectedLine();
     m_studies.HitTest(point);
 }
 
-void CDataPane::OnLButtonUp(UINT flags, CPoint) {
-    if (std::exchange(m_bDblClickPending, false)) {
-        if (CWnd* window = m_view.GetWnd()) window->PostMessage(WM_TOGGLE_MAXIMIZED);
-        return;
-    }
-    if (!HasCapture()) return;
+bool CDataPane::IsPulled(CPoint release) { return m_view.m_bDragScrolling || m_tracker.HasMoved(release); }
+
+void CDataPane::EndPress() {
     ReleaseMouse();
     m_tracker.End();
+}
+
+void CDataPane::OnLButtonUp(UINT flags, CPoint point) {
+    if (!HasCapture()) return;
+    const bool isDoubleClick = std::exchange(m_bDblClickPending, false) && !IsPulled(point);
+    EndPress();
+    if (isDoubleClick) return OnDoubleClick();
     constexpr UINT kControl = 8;
     if (std::exchange(m_view.m_bDragScrolling, false))
         m_view.InvalidatePanes();
@@ -238,13 +245,20 @@ void CDataPane::AddLineAlert() {
     Frame().SetNote(note);
 }
 
-void CDataPane::OnLButtonDblClk(CPoint) {
+// The release tells: who pulls hand over hand means no double click.
+void CDataPane::OnLButtonDblClk(CPoint point) {
+    OnLButtonDown(0, point);
+    m_bDblClickPending = true;
+}
+
+void CDataPane::OnDoubleClick() {
     const CStudy* study = m_studies.SelectedStudy();
     const std::string expression = study ? study->GetInstanceName(m_studies.SelectedInstance(*study)) : "";
-    if (expression.empty())
-        m_bDblClickPending = AllCharts().m_nTool == ID_TOOL_POINTER;
-    else
-        Frame().ShowExpressionInToolbar(expression, {.apply = true});
+    CWnd* window = m_view.GetWnd();
+    if (!expression.empty())
+        Frame().ShowExpressionInToolbar(expression, {.apply = true, .posted = true});
+    else if (window && AllCharts().m_nTool == ID_TOOL_POINTER)
+        window->PostMessage(WM_TOGGLE_MAXIMIZED);
 }
 
 // Layouts

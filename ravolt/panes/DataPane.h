@@ -52,6 +52,9 @@ public:
     void AddChange(const ChartChange& change) { m_change.Merge(change); } // for the next CheckRescale
     void CheckRescale();                                                  // marks what changed records make due
     void OnLButtonDblClk(CPoint point);
+    void ChooseAt(CPoint point);   // a study there; its lines are let go
+    bool IsPulled(CPoint release); // with the button that is down, or has just gone up there
+    void EndPress();               // which was for something else
 
     // The price scale asks: its range (mode: of ChartSettings::m_nAutoScale), and one marker for each instance
     virtual bool GetScaleInfo(ScaleInfo& info, int mode) const = 0;
@@ -128,6 +131,7 @@ protected:
 
 private:
     void DragChart(CPoint point);
+    void OnDoubleClick();
     void TrackCursor(CPoint point);
     void SetCursorValue(double value);
     CLabelRectArray m_labelRects[2]; // used in turn, so that labels settle

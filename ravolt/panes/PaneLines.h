@@ -112,6 +112,7 @@ private:
     std::unique_ptr<CLine> m_pNewLine; // being placed or cloned, in no group yet
     std::unique_ptr<LineDrag> m_drag;
     bool m_holdsMouse = false;
+    bool m_foldsNote = false;     // or opens it, unless the second press of a double click drags it
     CLine* m_typedNote = nullptr; // of the current group
     std::unique_ptr<CDynaEditCtrl> m_pEdit;
     std::shared_ptr<PaneLines> m_self{this, [](PaneLines*) {}};

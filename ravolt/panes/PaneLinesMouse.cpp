@@ -128,6 +128,7 @@ bool PaneLines::OnLButtonDown(UINT flags, CPoint point) {
     if (flags & MK_CONTROL) return false;
     const UINT tool = AllCharts().m_nTool;
     CLine* line = HitTestLines(point);
+    if (tool == ID_TOOL_POINTER && line != m_pSelLine) return false; // the release selects it, unless he has pulled the chart
     if (line && (tool == ID_TOOL_POINTER || (tool == ID_TOOL_NOTE && line->GetNote()))) {
         PressLine(*line, point);
         return true;
@@ -137,7 +138,6 @@ bool PaneLines::OnLButtonDown(UINT flags, CPoint point) {
     return true;
 }
 
-// The first click only selects.
 void PaneLines::PressLine(CLine& line, CPoint point) {
     HoldMouse(true);
     if (&line != m_pSelLine)
@@ -151,13 +151,11 @@ void PaneLines::PressLine(CLine& line, CPoint point) {
 bool PaneLines::OnLButtonDblClk(UINT flags, CPoint point) {
     if (m_drag) return OnLButtonDown(flags, point);
     CLine* line = m_pSelLine ? HitTestLines(point) : nullptr;
-    if (line && line == m_pSelLine && line->GetNote()) {
-        ReleaseSelectedLine();
-        SetHitLineMinimized(!line->IsMinimized());
-    } else if (line) {
-        PressLine(*line, point);
-    }
-    return line;
+    if (!line || line != m_pSelLine) return false;
+    HoldMouse(true);
+    BeginDrag(std::make_unique<LineDrag>(LineDrag::kDragging, *line, *m_axes, point));
+    m_foldsNote = line->GetNote();
+    return true;
 }
 
 bool PaneLines::OnMouseMove(UINT flags, CPoint point) {
@@ -221,6 +219,7 @@ void PaneLines::CopyHitLine() {
 }
 
 void PaneLines::BeginDrag(std::unique_ptr<LineDrag> drag) {
+    m_foldsNote = false;
     m_drag = std::move(drag);
     s_working = this;
 }
@@ -242,9 +241,14 @@ void PaneLines::OnButton(UINT flags, CPoint point, bool released) {
 }
 
 void PaneLines::FinishDrag() {
-    if (m_drag->HasChanged() || m_drag->IsStored()) Frame().MarkWorkspaceDirty();
-    const bool isClone = m_drag->GetKind() == LineDrag::kCarrying;
+    const bool isClone = m_drag->GetKind() == LineDrag::kCarrying, hasChanged = m_drag->HasChanged();
+    if (hasChanged || m_drag->IsStored()) Frame().MarkWorkspaceDirty();
     EndDrag();
+    if (m_foldsNote && !hasChanged) {
+        const bool isMinimized = m_pSelLine->IsMinimized();
+        ReleaseSelectedLine();
+        SetHitLineMinimized(!isMinimized);
+    }
     if (!m_pNewLine) return;
     m_pNewLine->SetState(CLine::kPlain);
     CLine* line = AddLine(std::move(m_pNewLine));

@@ -86,7 +86,7 @@ with Desk() as desk:
     desk.click((chart.left + 200, chart.top + 200))
     desk.hover((chart.left + 400, desk.sees("Volume", inside="*MSFT,D --*").top + 60))
     desk.press("Delete")
-    desk.answer("Remove this pane[?] Your last click was in another one.", "n")
+    desk.answer("Remove this pane[?] Your last click was elsewhere.", "n")
 
     # Beside a line in a study's pane he may have meant that.
     bottom = desk.sees("Volume", inside="*MSFT,D --*").top + 120

@@ -12,6 +12,7 @@
 #include "ravolt/base/LineListBox.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/chart/tests/MouseMoves.h"
 #include "ravolt/drawing/Tools.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/panes/Line.h"
@@ -341,6 +342,24 @@ TEST_F(StudyCommands, EachPageOfTheWaveCountHasItsOwnDefaults) {
     const StudyKind& kind = *FindStudyKind(kWaveStudy);
     EXPECT_EQ(kind.list->label(Find(kWaveStudy)->Instances().front()->Settings()), "7 - High,Low");
     EXPECT_EQ(kind.list->label(UserDefaults(kind)), "20 - High,Low");
+}
+
+TEST_F(StudyCommands, AClickSelectsAStudyAndAPullOfTheChartLeavesTheSelectionAlone) {
+    CurveStudy& study = *Add(kMovingAverageStudy);
+    PaneStudies& studies = study.GetPane().Studies();
+    CPoint line(int(chart->GetClientRect().Width()) / 2, 0);
+    ASSERT_TRUE(PumpFor(20000, [&] {
+        for (line.y = 0; line.y < chart->GetClientRect().Height(); ++line.y)
+            if (studies.HitTest(line)) return true;
+        return false;
+    }));
+    for (const bool pulls : {false, true}) {
+        studies.ClearSelection();
+        drive::Mouse(*chart, "press", line);
+        if (pulls) MoveMouse(*chart, {line.x + 60, line.y});
+        drive::Mouse(*chart, "release", {line.x + (pulls ? 60 : 0), line.y});
+        EXPECT_EQ(chart->m_studies.Selected() != nullptr, !pulls) << "Delete would take it";
+    }
 }
 
 TEST_F(StudyCommands, TheNextSymbolOrWindowLetsGoOfASelectedStudy) {

@@ -519,6 +519,19 @@ TEST_F(Drawings, TheNearestLineIsHitUnlessAnotherIsSelected) {
     EXPECT_EQ(Lines().HitTestLines({200, y - 2}), &Line(0));
 }
 
+TEST_F(Drawings, APullFromALineThatIsNotSelectedPullsTheChart) {
+    Place(ID_TOOL_LINE);
+    Command(ID_TOOL_POINTER);
+    const auto pieces = Line().Pieces();
+    const CPoint first = PointOf(Line(), 0), second = PointOf(Line(), 1), middle{(first.x + second.x) / 2, (first.y + second.y) / 2};
+    Drag(middle, middle + CSize{100, 0});
+    EXPECT_EQ(Lines().GetSelectedLine(), nullptr);
+    EXPECT_NEAR(PointOf(Line(), 0).x, first.x + 100, 10);
+    Click(middle + CSize{100, 0});
+    EXPECT_EQ(Lines().GetSelectedLine(), &Line());
+    EXPECT_EQ(Line().Pieces(), pieces);
+}
+
 TEST_F(Drawings, StudyPanesHaveTheirOwnAndShowVerticalLines) {
     ASSERT_TRUE(view->AddPane(0, true, kRsiStudy));
     view->LayoutPanes();
@@ -582,9 +595,17 @@ TEST_F(Drawings, SavingLeavesALineInHandAndStoresItsCopy) {
 
 TEST_F(Drawings, NotesAreTypedInPlaceAndMinimized) {
     Place(ID_TOOL_NOTE);
-    const CPoint inside = PointOf(Line(), 0) + CSize{8, 6};
+    CPoint inside = PointOf(Line(), 0) + CSize{8, 6};
+    const int before = inside.x;
     Click(inside);
     Send(WM_LBUTTONDBLCLK, inside);
+    MoveNow(inside + CSize{60, 0});
+    Release(inside + CSize{60, 0});
+    EXPECT_FALSE(Line().IsMinimized()) << "pulled at once, it moves";
+    inside.x = PointOf(Line(), 0).x + 8;
+    EXPECT_NEAR(inside.x, before + 60, 5);
+    Send(WM_LBUTTONDBLCLK, inside);
+    Release(inside);
     EXPECT_TRUE(Line().IsMinimized());
     EXPECT_TRUE(ShowsNoTraces());
     Command(ID_NOTES_DISPLAY_ALL);

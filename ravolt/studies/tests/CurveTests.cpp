@@ -445,6 +445,7 @@ TEST_F(Curves, DoubleClickedOverlayShowsItsExpressionWithTheChartsSymbol) {
     overlays.OnInstanceCommand(0, 1);
     EXPECT_EQ(std::exchange(toolbar.shown, ""), "NYSE:XYZ * 0.95");
     chart.Price().OnLButtonDblClk({}); // on the line itself
+    chart.Price().HandleLButtonUp(0, {});
     EXPECT_EQ(toolbar.shown, "NYSE:XYZ * 0.95");
 }
 
