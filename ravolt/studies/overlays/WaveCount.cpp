@@ -97,7 +97,7 @@ public:
     std::optional<int> DistanceTo(CPoint point) const override {
         constexpr int kReach = 4; // a curve that lies nearer comes first
         const ChartAxes& axes = m_pane.Lines().Axes();
-        return !IsHidden() && axes.IsReady() && LineAt(axes, point) ? std::optional(kReach) : std::nullopt;
+        return !IsHidden() && axes.IsReady() && LineAt(*this, axes, point) ? std::optional(kReach) : std::nullopt;
     }
 
     std::optional<ValueRange> Range(const ScaleInfo&) const override {
@@ -193,13 +193,14 @@ private:
         for (CLine& line : shapes.lines) line.SetHover(m_selected || &line == m_hovered);
     }
 
-    const CLine* LineAt(const ChartAxes& axes, CPoint point) const {
-        for (const Shapes* shapes : {&m_found, &m_projected}) // from the top
-            for (const CLine& line : shapes->lines | std::views::reverse)
+    // `self` may be const, and then so is the line.
+    static auto LineAt(auto& self, const ChartAxes& axes, CPoint point) -> decltype(&self.m_found.lines.front()) {
+        for (auto* shapes : {&self.m_found, &self.m_projected}) // from the top
+            for (auto& line : shapes->lines | std::views::reverse)
                 if (!line.IsKnownOutOfView(axes) && line.HitTestSegments(axes, point) >= 0) return &line;
         return nullptr;
     }
-    CLine* LineUnderMouse(const ChartAxes& axes) { return m_mouse ? const_cast<CLine*>(LineAt(axes, *m_mouse)) : nullptr; }
+    CLine* LineUnderMouse(const ChartAxes& axes) { return m_mouse ? LineAt(*this, axes, *m_mouse) : nullptr; }
 
     static CCharPoint AnchorOf(const ChartAxes& axes, Point point) {
         CCharPoint anchor{.pr = point.value};
