@@ -93,7 +93,7 @@ void GridView::OnLButtonDown(UINT, CPoint point) {
     if (point.y >= LinesTop()) {
         if (const int line = MeantLine(point); line != LineAt(point.y))
             return OnLineClick(m_clickedLine = line, m_columns.ColumnAt(point.x));
-        m_press = point;
+        m_press = {point, LineAt(point.y)};
         SetCapture(); // a quick drag may be outside the window with its first move
     }
     if (!InHeader(point)) return;
@@ -117,7 +117,7 @@ void GridView::OnMouseMove(UINT flags, CPoint point) {
     if (title >= 0) TrackMouseLeave();
     SetTip(*this, title >= 0 ? TitleHint(title) : point.y >= LinesTop() ? CellHint(LineAt(point.y), m_columns.ColumnAt(point.x)) : "");
     if (!(flags & MK_LBUTTON)) m_press.reset();
-    if (m_press && *m_press != point) DragLine(LineAt(m_press->y));
+    if (m_press && m_press->at != point) DragLine();
 }
 
 bool GridView::IsAimedAt() const { return TickCount64() - m_pointerMoved < kAimMs; }
@@ -193,7 +193,7 @@ void GridView::OnLButtonUp(UINT, CPoint point) {
     const auto press = std::exchange(m_press, {});
     if (GetCapture() == this) ReleaseCapture();
     m_pointerMoved = TickCount64(); // and no live sort comes between them
-    if (press || m_draggedLine >= 0) EndPress(press ? LineAt(press->y) : LineAt(point.y), point);
+    if (press || m_draggedLine >= 0) EndPress(press.value_or(Press{point, LineAt(point.y)}), point);
 }
 
 void GridView::OnCaptureChanged(CWnd* next) {
@@ -205,7 +205,9 @@ void GridView::OnCaptureChanged(CWnd* next) {
 // In the header a quick second click counts like the first, so that two of them sort descending.
 void GridView::OnLButtonDblClk(UINT flags, CPoint point) {
     if (InHeader(point)) return OnLButtonDown(flags, point);
-    if (point.y >= LinesTop()) OnLineDoubleClick(m_clickedLine >= 0 ? m_clickedLine : LineAt(point.y), m_columns.ColumnAt(point.x));
+    if (point.y < LinesTop()) return;
+    m_press = {point, m_clickedLine >= 0 ? m_clickedLine : MeantLine(point), true};
+    SetCapture();
 }
 
 void GridView::OnRButtonUp(UINT, CPoint point) {
@@ -259,26 +261,30 @@ BOOL GridView::OnSetCursor(CWnd* window, UINT hit, UINT message) {
 
 // ---- Dragging and dropping
 
-void GridView::DragLine(int line) {
-    const std::string text = DragText(line);
+void GridView::DragLine() {
+    const Press press = *m_press;
+    const std::string text = DragText(press.line);
     if (text.empty()) return;
     const HWND self = m_hWnd;
-    const int column = m_columns.ColumnAt(m_press->x);
     m_press.reset();
-    m_draggedLine = line;
+    m_draggedLine = press.line;
     const bool taken = DoDragDrop(text, this) != DROPEFFECT_NONE;
     if (!FromWindowHandle(self)) return;
     m_draggedLine = -1;
     CPoint end = GetCursorPos();
     ScreenToClient(end);
-    if (!EndPress(line, end) && !taken) OnLinePulled(m_clickedLine = line, column); // the next key means it
+    if (!EndPress(press, end) && !taken) OnLinePulled(m_clickedLine = press.line, m_columns.ColumnAt(press.at.x)); // the next key means it
 }
 
 // A hasty click ends a little further on in its line.
-bool GridView::EndPress(int line, CPoint end) {
-    if (end.y < LinesTop() || !GetClientRect().PtInRect(end) || LineAt(end.y) != line) return false;
-    m_rowJustCome = RowJustCome(line);
-    OnLineClick(m_clickedLine = line, m_columns.ColumnAt(end.x));
+bool GridView::EndPress(const Press& press, CPoint end) {
+    if (press.isSecond && end.IsNear(press.at, {kSlip, kSlip})) {
+        OnLineDoubleClick(press.line, m_columns.ColumnAt(press.at.x));
+        return true;
+    }
+    if (end.y < LinesTop() || !GetClientRect().PtInRect(end) || LineAt(end.y) != press.line) return false;
+    m_rowJustCome = RowJustCome(press.line);
+    OnLineClick(m_clickedLine = press.line, m_columns.ColumnAt(end.x));
     return true;
 }
 

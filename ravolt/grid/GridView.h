@@ -208,6 +208,11 @@ private:
         bool stale = false;
     };
     enum class LineState : uint8_t { Fresh, Stale, Damaged }; // damaged: a frame lies on it that must go
+    struct Press {
+        CPoint at;
+        int line = 0;          // that is meant there
+        bool isSecond = false; // of a double click, unless it becomes a pull
+    };
     struct HeaderDrag {
         int column = 0, startColumn = 0, startX = 0, startWidth = 0;
         bool resizing = false, changed = false, givenUp = false;
@@ -255,8 +260,8 @@ private:
     void DragHeader(int x);
     void MoveDraggedTo(int target);
     void GiveUpHeaderDrag();
-    void DragLine(int line);
-    bool EndPress(int line, CPoint end); // false: not on that line
+    void DragLine();
+    bool EndPress(const Press& press, CPoint end); // false: not on its line
     void SetDropLine(int line);
     void ScrollUnderDrop();
 
@@ -289,10 +294,10 @@ private:
     bool m_refreshPosted = false, m_updatingBars = false;
 
     std::optional<HeaderDrag> m_headerDrag;
-    std::optional<CPoint> m_press; // on a line, while the button is down
-    int m_clickedLine = -1;        // while the cursor stays there
-    CPoint m_pointer;              // over the lines
-    uint64_t m_pointerMoved = 0;   // tick count
+    std::optional<Press> m_press; // on a line, while the button is down
+    int m_clickedLine = -1;       // while the cursor stays there
+    CPoint m_pointer;             // over the lines
+    uint64_t m_pointerMoved = 0;  // tick count
     RowsBeforeMove<const void*> m_seen;
     const void* m_rowJustCome = nullptr; // to its line when he clicked on it; only compared
     int m_hoveredColumn = -1, m_draggedLine = -1, m_dropLine = -1;

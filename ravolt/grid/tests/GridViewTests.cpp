@@ -122,6 +122,16 @@ TEST_F(Grid, KeysTakeTheCursorAlongAndTheWheelLeavesIt) {
     EXPECT_EQ(place(), std::pair(2, 0));
 }
 
+TEST_F(Grid, ASecondPressThatIsPulledAwayIsNoDoubleClick) {
+    const CPoint place{50, grid->LinesTop() + 2 * grid->LineHeight() + 2};
+    for (const auto& [way, line] : {std::pair(60, -1), {1, 2}}) {
+        grid->SendMessage(WM_LBUTTONDBLCLK, 0, MAKELONG(place.x, place.y));
+        EXPECT_EQ(grid->doubleClicked, -1);
+        grid->SendMessage(WM_LBUTTONUP, 0, MAKELONG(place.x, place.y + way));
+        EXPECT_EQ(grid->doubleClicked, line) << way;
+    }
+}
+
 TEST_F(Grid, AClickOnALineThatIsCutOffLeavesTheViewWhereItIs) {
     const int cut = grid->VisibleLines(); // the window's edge hides its lower part
     const CPoint place{50, grid->LinesTop() + cut * grid->LineHeight() + 2};

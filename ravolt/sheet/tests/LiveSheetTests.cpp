@@ -161,7 +161,7 @@ TEST_F(LiveSheet, ADoubleClickOnADividerSendsItsPairToAllWindows) {
     const auto& listener = dynamic_cast<Listener&>(*listeners.OpenDocumentFile(nullptr)->Views()[0]);
     Load(*sheet, {"# PAIR IBM 1 XYZ 2"});
     const CPoint point = sheet->CellRect(0, 2).CenterPoint();
-    sheet->SendMessage(WM_LBUTTONDBLCLK, 0, MAKELONG(point.x, point.y));
+    for (const UINT message : {WM_LBUTTONDBLCLK, WM_LBUTTONUP}) sheet->SendMessage(message, 0, MAKELONG(point.x, point.y));
     EXPECT_EQ(listener.ratio, "((IBM * 1) / (XYZ * 2)),");
 }
 
@@ -230,6 +230,7 @@ TEST_F(LiveSheet, AClickMeansTheRowThatStoodThereAsTheHandSetOut) {
         drive::Click(dialog, IDOK);
     });
     send(WM_LBUTTONDBLCLK, place.x + 5);
+    send(WM_LBUTTONUP, place.x + 5);
     for (int line = 0; line < 5; ++line)
         EXPECT_EQ(sheet->Rows().QuoteAt(line)->GetPosition().IsHeld(), Labels(*sheet)[size_t(line)] == meant);
 }

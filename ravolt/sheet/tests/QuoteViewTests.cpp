@@ -384,7 +384,8 @@ TEST_F(Sheet, ADoubleClickOpensTheSymbolWhereThatStandsAndNotUnderAFigure) {
     Load(*sheet, {"IBM"});
     for (const int column : {0, 1}) {
         const CPoint at = sheet->CellRect(0, column).CenterPoint();
-        for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK}) sheet->SendMessage(message, 0, MAKELONG(at.x, at.y));
+        for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_LBUTTONUP})
+            sheet->SendMessage(message, 0, MAKELONG(at.x, at.y));
         EXPECT_EQ(sheet->IsEditing(), column == 1) << column;
     }
 }
