@@ -17,8 +17,10 @@ with Desk() as desk:
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
     desk.click(">> More", times=2)
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
-    desk.click("Browse...")
+    calm = ["mousedown", 1, "sleep", 0.08, "mouseup", 1, "sleep", 0.12]
+    desk.hands("mousemove", *desk.point("Browse..."), *calm, *calm)
     desk.gets_keys("Open")
+    assert "focus" in desk.sees(kind="QLineEdit", inside="Open").state, "The second click has chosen something in the files' dialog"
     desk.press("Return")
     desk.gets_keys("Untriggered Alert*")
     desk.type("468\n")

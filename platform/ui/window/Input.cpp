@@ -365,7 +365,9 @@ bool InputFilter::IsPressTooMany(const QObject& object, const QEvent& event) {
     const bool meetsOther = m_lastPress.doubleClicked && m_lastPress.doubleClicked != (peer ? peer->Handle() : 0);
     const bool hasClosed = m_lastPress.closes && !WindowPeer::Of(m_lastPress.window);
     QWidget* const shrunk = WindowMovedAway();
-    if (!isBesideTaker && !meetsOther && !hasClosed && !shrunk && !HasOtherMeaning()) return false;
+    // The toolkit's own, such as one for files, that the click has opened.
+    const bool isInToolkitDialog = !peer && m_lastPress.top && qobject_cast<const QDialog*>(window);
+    if (!isBesideTaker && !meetsOther && !hasClosed && !shrunk && !isInToolkitDialog && !HasOtherMeaning()) return false;
     m_lastPress.time = m_pressTime;
     if (isBesideTaker)
         GiveKeysBackTo(*s_keysTaker);
