@@ -114,7 +114,7 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
     const auto bind = [this](UINT id, auto action) { BindCommand(id, id, CN_COMMAND, [action](UINT) { return action(), TRUE; }); };
     for (const UINT entry : {kSymbol, kTarget})
         BindCommand(entry, entry, EN_SETFOCUS, [this](UINT) {
-            m_cameToEntry = TickCount64();
+            m_arrivingClick.Arrive();
             return TRUE;
         });
     bind(kShowSymbol, [this] {
@@ -305,9 +305,8 @@ bool CDlgAlarmManual::TakesClick(const MSG& message) {
     CWnd* control = FromWindowHandle(message.hwnd);
     const bool isEntry = IsBox(control) && (control->GetDlgCtrlID() == kTarget || control->GetDlgCtrlID() == kSymbol);
     if (message.message == WM_LBUTTONUP) {
-        constexpr uint64_t kClick = 600; // ms
         Later(&CDlgAlarmManual::LeaveText);
-        if (isEntry && TickCount64() - m_cameToEntry < kClick) Later(&CDlgAlarmManual::ChooseEntry);
+        if (isEntry) m_arrivingClick.Release(message.hwnd);
     }
     if (IsPress(message) || message.message == WM_RBUTTONDOWN) m_choosesEntry = GoOnAt(control, message.pt) && IsPress(message) && isEntry;
     const bool takes = m_choosesEntry && (IsPress(message) || message.message == WM_MOUSEMOVE || message.message == WM_LBUTTONUP);
@@ -331,12 +330,21 @@ CWnd* CDlgAlarmManual::BoxBeside(CPoint screen, bool writes) const {
     return nearest;
 }
 
+// Marked, they would go with the next letter.
+static void GoBehindWords(CEdit& box) {
+    const int end = int(box.GetWindowText().size());
+    box.SetFocus();
+    box.SetSel(end, end);
+}
+
 bool CDlgAlarmManual::GoOnAt(CWnd* clicked, CPoint at) {
     const bool isFirst = !m_takesKeys && !IsAnswer(clicked), isText = !IsBox(clicked) && !dynamic_cast<CButton*>(clicked);
     const bool writes = m_mode != kTriggered || HasEdits();
     CWnd* const meant = isText && !IsText(clicked) ? BoxBeside(at, writes) : clicked;
     if (isFirst) TakeKeys();
-    if (IsBox(meant) && (isFirst || meant != clicked))
+    if (IsBox(meant) && meant != clicked && (meant->GetDlgCtrlID() == kComment || meant->GetDlgCtrlID() == kEmailMemo))
+        GoBehindWords(static_cast<CEdit&>(*meant));
+    else if (IsBox(meant) && (isFirst || meant != clicked))
         GotoDlgCtrl(meant);
     else if (isFirst)
         ReturnToBox();
@@ -371,14 +379,6 @@ void CDlgAlarmManual::Later(void (CDlgAlarmManual::*step)()) {
     PostFunction([self = m_hWnd, step] {
         if (auto* dialog = dynamic_cast<CDlgAlarmManual*>(FromWindowHandle(self))) (dialog->*step)();
     });
-}
-
-// The click that brings him to a symbol or a target means all of it, as Tab does: he types another. The next one sets the caret.
-void CDlgAlarmManual::ChooseEntry() {
-    auto* entry = dynamic_cast<CEdit*>(GetFocus());
-    int start = 0, end = 0;
-    if (entry) entry->GetSel(start, end);
-    if (entry && start == end) entry->SetSel(0, -1);
 }
 
 // The digits of a target would choose there again.

@@ -1,5 +1,6 @@
 // The dialog in which an alert is made, looked at and edited. It works on copies and touches no alert of the manager.
 #pragma once
+#include "platform/ui/include/ArrivingClick.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/GdiObjects.h"
 #include "ravolt/alerts/Alarm.h"
@@ -72,7 +73,6 @@ private:
     void GoToAnswer();                     // the default button
     void ReturnToBox();
     void Later(void (CDlgAlarmManual::*step)()); // if it still stands open then
-    void ChooseEntry();
     void LeaveList();
     void LeaveText();
     std::string Headline() const;
@@ -120,7 +120,7 @@ private:
     bool m_bGoThere = false;
     std::unique_ptr<AlarmChecker> m_checker; // while the symbol's quote is awaited
     TypedAhead m_typedAhead;
-    uint64_t m_cameToEntry = 0;
+    ArrivingClick m_arrivingClick;
     bool m_choosesEntry = false; // by the click that has given it the keys
     UINT m_lastBox = 0;          // that had the focus
     AlarmPlace m_standing{*this};

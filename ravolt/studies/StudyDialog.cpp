@@ -1,8 +1,7 @@
 #include "ravolt/studies/StudyDialog.h"
 
-#include "platform/core/include/Clock.h"
-#include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Services.h"
+#include "platform/ui/include/ArrivingClick.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
@@ -51,22 +50,12 @@ private:
     BOOL PreTranslateMessage(MSG& message) override {
         const CWnd* focus = CWnd::GetFocus();
         if (message.message == WM_KEYDOWN && message.wParam == VK_RETURN && focus && m_rules->OnEnter(focus->GetDlgCtrlID())) return TRUE;
-        if (message.message == WM_LBUTTONUP) MarkProposal(message.hwnd);
+        const CWnd* released = message.message == WM_LBUTTONUP ? CWnd::FromWindowHandle(message.hwnd) : nullptr;
+        if (released && m_rules->IsProposed(released->GetDlgCtrlID())) m_arrivingClick.Release(message.hwnd);
         return Base::PreTranslateMessage(message);
     }
-    void MarkProposal(HWND clicked) const {
-        constexpr uint64_t kClick = 600; // ms
-        const CWnd* control = CWnd::FromWindowHandle(clicked);
-        if (!control || !m_rules->IsProposed(control->GetDlgCtrlID()) || TickCount64() - m_cameToEntry > kClick) return;
-        PostFunction([clicked] { // the button's release sets the caret
-            auto* entry = dynamic_cast<CEdit*>(CWnd::FromWindowHandle(clicked));
-            int start = 0, end = 0;
-            if (entry) entry->GetSel(start, end);
-            if (entry && start == end) entry->SetSel(0, -1);
-        });
-    }
     BOOL OnCommandNotice(UINT id, int code, CWnd* control) override {
-        if (code == EN_SETFOCUS) m_cameToEntry = TickCount64();
+        if (code == EN_SETFOCUS) m_arrivingClick.Arrive();
         const bool changed = control && id != IDOK && id != IDCANCEL && (code == BN_CLICKED || code == CBN_SELCHANGE);
         const BOOL handled = Base::OnCommandNotice(id, code, control);
         if (changed) ApplyRule(id);
@@ -105,7 +94,7 @@ private:
     StudySettings& m_settings;
     const std::unique_ptr<StudyFormRules> m_rules;
     bool m_listening = false;
-    uint64_t m_cameToEntry = 0;
+    ArrivingClick m_arrivingClick;
 };
 
 int RunDialog(const StudyKind& kind, StudySettings& settings) {
