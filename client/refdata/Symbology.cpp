@@ -124,6 +124,14 @@ void SplitExchangeAndSymbol(const std::string& text, std::string& exchange, std:
     symbol = split ? whole.substr(colon + 1) : whole;
 }
 
+bool HasTextBeforeExchange(const std::string& text, const std::string& exchange) {
+    constexpr size_t kShortest = 3; // OTCBB is another name of BB
+    std::string prefix, symbol;
+    SplitExchangeAndSymbol(text, prefix, symbol);
+    return exchange.size() >= kShortest && prefix.size() > exchange.size() && EndsWithNoCase(prefix, exchange) >= 0
+           && !FindRow(prefix, true);
+}
+
 int EndsWithNoCase(const std::string& text, const std::string& suffix) {
     if (text.size() < suffix.size()) return -1;
     const size_t at = text.size() - suffix.size();

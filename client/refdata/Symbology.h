@@ -21,6 +21,8 @@ uint16_t EnsureExchangePresence(const char* name, uint16_t number1, uint16_t num
 // The colon that ends an exchange's prefix, or npos. That of an option ("O:IBM 12A100") or a spread ("ES H2:M2") ends none.
 size_t FindPrefixColon(std::string_view text);
 void SplitExchangeAndSymbol(const std::string& text, std::string& exchange, std::string& symbol);
+// "IBMNYSE:MSFT", where IBM was typed in front of what stood there: neither of them is meant for sure.
+bool HasTextBeforeExchange(const std::string& text, const std::string& exchange);
 int EndsWithNoCase(const std::string& text, const std::string& suffix); // where the suffix begins, or -1
 
 std::string CharToText(uint8_t character);

@@ -112,9 +112,12 @@ void SymbolBook::OnSymbolInfo(const SymbolInfoAnswer& answer) {
 
     RefData& data = TheRefData();
     SymbolHandle handle = 0;
+    std::string exchange;
+    const auto isMixed = [&exchange](const std::string& text) { return Symbology::HasTextBeforeExchange(text, exchange); };
     if (answer.found && answer.official.size() > 2 && answer.official[0] == '=') {
         const std::string internal = answer.official.substr(1);
         handle = data.atoms.Add(internal.c_str());
+        exchange = Symbology::ExgCodeToAbbr(Symbology::GetExgCode(internal.c_str()));
         SymbolRecord& record = m_symbols[handle];
         const bool isRenamed = !record.title.empty() && record.title != answer.title;
         record = {handle,
@@ -136,13 +139,17 @@ void SymbolBook::OnSymbolInfo(const SymbolInfoAnswer& answer) {
         data.sessionTexts.Set(internal, answer.sessions);
         data.officialSymbols.SetString(answer.requested.c_str(), answer.official.c_str());
         lookup.asked.push_back(Symbology::InternalSymbolToUserSymbol(internal.c_str()));
-        for (const std::string& text : lookup.asked) data.officialSymbols.SetString(text.c_str(), answer.official.c_str());
+        for (const std::string& text : lookup.asked)
+            if (isMixed(text))
+                m_badSymbols[text] = uint32_t(ClockMs());
+            else
+                data.officialSymbols.SetString(text.c_str(), answer.official.c_str());
     } else {
         for (const std::string& text : lookup.asked) m_badSymbols[text] = uint32_t(ClockMs());
     }
     for (const Waiting& waiting : lookup.waiting) // may start new lookups, and end the operators behind
         if (OperatorMgr* operators = m_session.FindOperatorMgr())
-            operators->RekeyOperator(waiting.op, waiting.text.c_str(), handle, waiting.delayed);
+            operators->RekeyOperator(waiting.op, waiting.text.c_str(), isMixed(waiting.text) ? 0 : handle, waiting.delayed);
 }
 
 void SymbolBook::ForgetRemoteKeys() {

@@ -86,3 +86,14 @@ TEST(Symbology, SplitsAtTheFirstColonExceptForOptions) {
     EXPECT_EQ(Symbology::EndsWithNoCase("SPX.x", ".X"), 3);
     EXPECT_EQ(Symbology::EndsWithNoCase("X", ".X"), -1);
 }
+
+TEST(Symbology, ASymbolTypedInFrontOfAnotherIsNoExchange) {
+    const struct {
+        const char *text, *exchange;
+        bool isMixed;
+    } cases[] = {{"IBMNYSE:MSFT", "NYSE", true},    {"ibmnyse:msft", "NYSE", true}, {"NYSE:MSFT", "NYSE", false},
+                 {"NASDAQ:MSFT", "NYSE", false},    {"MSFT", "NYSE", false},        {"OTCBB:ABCD", "BB", false},
+                 {"CANOTC:ABC", "OTC", false},      {"O:IBM 26K50", "OPRA", false}, {"ES H2:M2", "CME", false},
+                 {"IBM - NYSE:MSFT", "NYSE", false}};
+    for (const auto& row : cases) EXPECT_EQ(Symbology::HasTextBeforeExchange(row.text, row.exchange), row.isMixed) << row.text;
+}

@@ -5,6 +5,7 @@
 #include "client/include/SplitShares.h"
 #include "client/operators/CustomPriceTypeOperator.h"
 #include "client/operators/SessionServices.h"
+#include "client/refdata/Symbology.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/IMarketInfo.h"
@@ -76,6 +77,8 @@ static bool IsWholeRecord(const IQuote& quote) {
 }
 
 void OpFastSnapshot::OnQuoteUpdate(IQuote* quote) {
+    if (!m_complete && Symbology::HasTextBeforeExchange(m_request.GetSymbol(), GetQuoteText(*quote, IQuote::FIELD_EXCHANGE)))
+        return OnQuoteError(quote, kErrorUnknownSymbol);
     m_notFound = false;
     m_complete = m_complete || quote->GetBool(IQuote::FIELD_FULL_SET);
     Take(*quote);
@@ -92,8 +95,7 @@ void OpFastSnapshot::NoteUnmarked(const IQuote& quote) {
 
 void OpFastSnapshot::OnQuoteError(IQuote*, int code) {
     if (m_complete || !EndsQuote(code)) return;
-    m_notFound = true;
-    Mark({Snap::Title, Snap::Symbol}); // the title tells it
+    if (!std::exchange(m_notFound, true)) Mark({Snap::Title, Snap::Symbol}); // the title tells it
 }
 
 // "ES 1!" goes on to the next contract, whose first trade is no step from the last one of the old contract.
