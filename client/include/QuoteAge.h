@@ -9,5 +9,8 @@ class SnapshotSet;
 bool IsFromEarlierDay(const SnapshotSet& quote, int16_t field);
 bool WasKnownAt(const SnapshotSet& quote, int16_t field, ETime time); // false for what outlasts the night
 
+// False while the service doesn't know the symbol any more, as after a change of the server. The values are the last ones then.
+bool IsFollowed(const SnapshotSet* quote); // null: there are no values
+
 // What the next session's first trade at this price makes of a field, also while the old value is cleared down.
 std::optional<double> ValueAfterOpening(const SnapshotSet& quote, int16_t field, double price);

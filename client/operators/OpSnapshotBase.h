@@ -25,6 +25,7 @@ public:
     virtual bool GetSummary(ESummary* out) const = 0;
     enum SymbolStatus { Known = 0, LookingUp = 1, NotFound = 2 };
     virtual int GetSymbolStatus() const = 0;
+    virtual bool IsFollowed() const { return true; }
     virtual void ForceRefresh() = 0;
     virtual void RequestChunkData() = 0;
     virtual void FlushChanges() = 0;           // tells the sets what changed since the last call

@@ -90,6 +90,7 @@ bool IsFromEarlierDay(const SnapshotSet& quote, int16_t field) {
 bool WasKnownAt(const SnapshotSet& quote, int16_t field, ETime time) {
     return quote.GetOperator() && quote.GetOperator()->WasKnownAt(field, time);
 }
+bool IsFollowed(const SnapshotSet* quote) { return !quote || !quote->GetOperator() || quote->GetOperator()->IsFollowed(); }
 std::optional<double> ValueAfterOpening(const SnapshotSet& quote, int16_t field, double price) {
     return quote.GetOperator() ? quote.GetOperator()->GetValueAfterOpening(field, price) : std::nullopt;
 }

@@ -1,4 +1,5 @@
 // Quotes straight from the data manager: how each kind of value is taken over, and what the clock does to them.
+#include "client/include/QuoteAge.h"
 #include "client/include/SnapshotSet.h"
 #include "client/refdata/MarketTime.h"
 #include "platform/core/include/Text.h"
@@ -228,6 +229,21 @@ TEST_F(FastQuotes, UnknownSymbolsSayIt) {
     for (IQuoteListener* listener : manager.quotes["ZZZ"].listeners) listener->OnQuoteError(nullptr, kErrorUnknownSymbol);
     EXPECT_EQ(unknown->GetSymbolStatus(), 2);
     EXPECT_EQ(set->GetSymbolStatus(), 0);
+}
+
+// As when the data manager changes to a server with fewer symbols.
+TEST_F(FastQuotes, ValuesOfASymbolThatIsRefusedLaterCountAsOldOnes) {
+    const auto refuse = [&](int code) {
+        for (IQuoteListener* listener : Source().listeners) listener->OnQuoteError(nullptr, code);
+    };
+    refuse(kErrorFeedLost); // more may still come
+    EXPECT_TRUE(IsFollowed(set.get()));
+    refuse(kErrorUnknownSymbol);
+    EXPECT_FALSE(IsFollowed(set.get()));
+    EXPECT_EQ(set->GetSymbolStatus(), 0);
+    EXPECT_EQ(Text(Snap::Last), "10.25");
+    Update();
+    EXPECT_TRUE(IsFollowed(set.get()));
 }
 
 TEST_F(FastQuotes, AnotherLogonServesTheSameSets) {

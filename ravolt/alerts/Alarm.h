@@ -67,5 +67,6 @@ struct CAlarm {
 struct CAlarmSymbol {
     std::string m_strExpr, m_strTitle;
     std::map<AlarmId, CAlarm> m_alarms;
+    bool m_isFollowed = true;  // else its prices have stopped, and none of its alerts can fire
     std::string m_strContract; // the title of the one for which "ES 1!" stood when it was last known
 };

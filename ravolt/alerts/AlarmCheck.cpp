@@ -2,6 +2,7 @@
 
 #include "ECommon/ExactPrice.h"
 #include "client/include/Formula.h"
+#include "client/include/QuoteAge.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Letters.h"
@@ -95,6 +96,10 @@ AlarmCheck AlarmChecker::Check(CAlarm& alarm) {
     LastDay contract;
     contract.Read(*quote.Set());
     if (contract.IsOver()) return Refusal(AlarmCheck::kSymbol, GetSymbolWithoutPrefix(quote.Expression()) + " has expired.");
+
+    if (!IsFollowed(quote.Set()))
+        return Refusal(AlarmCheck::kSymbol, "The data server has no prices of " + GetSymbolWithoutPrefix(quote.Expression())
+                                                + " now, so no alert on it could be triggered.");
 
     alarm.m_nPriceType = quote.Set()->GetPriceType(alarm.m_nField);
     AlarmCheck check{CheckTarget(m_target, alarm), quote.Expression(), quote.Present(alarm.m_nField)};

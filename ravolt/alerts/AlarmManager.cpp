@@ -318,9 +318,14 @@ void CAlarmManager::OnQuote(Symbol& symbol) {
 }
 
 void CAlarmManager::RefreshTitle(Symbol& symbol) {
-    if (symbol.hasTitle && !symbol.NamesPosition()) return;
-    symbol.hasTitle = symbol.quote->IsKnown();
-    if (const std::string title = symbol.quote->Title(); std::exchange(symbol.m_strTitle, title) != title)
+    const bool isFollowed = IsFollowed(symbol.quote->Set());
+    bool changed = std::exchange(symbol.m_isFollowed, isFollowed) != isFollowed;
+    if (!symbol.hasTitle || symbol.NamesPosition()) {
+        symbol.hasTitle = symbol.quote->IsKnown();
+        const std::string title = symbol.quote->Title();
+        changed |= std::exchange(symbol.m_strTitle, title) != title;
+    }
+    if (changed)
         for (AlarmObserver* observer : m_observers) observer->OnTitleChanged(symbol);
     if (symbol.hasTitle && symbol.NamesPosition()) FollowContract(symbol);
 }

@@ -22,14 +22,15 @@ constexpr int kMostSingleChanges = 20; // in one turn; each may lay the tree out
 
 constexpr const char *kGap = "  ", *kGapAtOpening = "   "; // before the comment
 
-std::string SymbolText(const CAlarmSymbol& symbol) {
-    return symbol.m_strTitle.empty() ? symbol.m_strExpr : Format("%s (%s)", symbol.m_strExpr, symbol.m_strTitle);
+std::string SymbolText(const CAlarmSymbol& symbol, bool isPending) {
+    const char* notice = isPending && !symbol.m_isFollowed ? ": no prices from the data server" : "";
+    return (symbol.m_strTitle.empty() ? symbol.m_strExpr : Format("%s (%s)", symbol.m_strExpr, symbol.m_strTitle)) + notice;
 }
 
 // When its contract is over, the title may be the next one's by now.
 std::string SymbolText(const CAlarmSymbol& symbol, const CAlarm& alarm) {
     const bool isItsTitle = !alarm.m_isOver || symbol.m_strTitle.find(LastDay(alarm.m_lastDay).Month()) != std::string::npos;
-    return isItsTitle ? SymbolText(symbol) : symbol.m_strExpr;
+    return isItsTitle ? SymbolText(symbol, alarm.IsPending()) : symbol.m_strExpr;
 }
 
 std::string ConditionText(const CAlarm& alarm) { return Format("%s %s ", alarm.GetFieldName(), alarm.GetConditionText()); }
@@ -337,7 +338,7 @@ HTREEITEM AlarmTree::RowThatStays(HTREEITEM leaving) const {
 void AlarmTree::OnTitleChanged(const CAlarmSymbol& symbol) {
     for (const bool triggered : {false, true})
         if (const auto node = m_nodes.find({&symbol, triggered, false}); node != m_nodes.end())
-            SetItemText(node->second, SymbolText(symbol));
+            SetItemText(node->second, SymbolText(symbol, !triggered));
 }
 
 void AlarmTree::OnAlarmsSaved(bool) {

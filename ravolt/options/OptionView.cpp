@@ -3,6 +3,7 @@
 
 #include "client/include/Formula.h"
 #include "client/include/MapSymbol.h"
+#include "client/include/QuoteAge.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
@@ -543,7 +544,8 @@ GridCell EOptionView::Cell(int line, int column) const {
     if (!shown.text.empty()) {
         const CellColors plain{colors.text, colors.back};
         const Accent accent = shown.AccentOf(field, row->IsFlashing(field));
-        cell = FieldCell(std::move(shown), m_shownReady ? Accented(Colors(), colors, plain, accent) : NotReady(plain));
+        const bool isLive = m_shownReady && IsFollowed(row->GetSet());
+        cell = FieldCell(std::move(shown), isLive ? Accented(Colors(), colors, plain, accent) : NotReady(plain));
     } else if (field == Snap::Last && row->QuoteRecord::HasExpired()) {
         cell = {.text = EQuoteView::kExpiredNotice, .colors = NotReady({colors.text, colors.back}), .align = CellAlign::Left};
     }

@@ -1,5 +1,6 @@
 #include "ravolt/quotes/LabelledQuote.h"
 
+#include "client/include/QuoteAge.h"
 #include "platform/core/include/Clock.h"
 #include "ravolt/base/FrameCalls.h"
 
@@ -40,7 +41,7 @@ GridCell LabelledQuote::ValueCell(FieldId field, const LabelledLook& look) const
     const GridColors& colors = look.colors;
     FieldText shown = m_row->GetSet() ? ScreenText(*m_row, field, look.style) : FieldText();
     CellColors cell{colors.text, shown.text.empty() ? colors.empty : colors.back};
-    if (!Frame().IsReady()) {
+    if (!Frame().IsReady() || !IsFollowed(m_row->GetSet())) {
         cell = NotReady(cell);
     } else {
         switch (shown.AccentOf(field, m_markEnds.contains(field))) {

@@ -3,6 +3,7 @@
 
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
+#include "client/include/QuoteAge.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "ravolt/base/CpuSettings.h"
@@ -388,7 +389,10 @@ std::string EQuoteView::CellHint(int line, int column) const {
     const QuoteRecord* row = m_rows.At(line);
     const std::string currencies =
         row && !row->IsQuote() && IsMoneyField(m_strip.FieldAt(column)) ? row->OwnText(m_strip.FieldAt(column)) : "";
-    return currencies.empty() ? "" : Format("These positions are in %s: money of several currencies has no sum.", currencies);
+    if (!currencies.empty()) return Format("These positions are in %s: money of several currencies has no sum.", currencies);
+    return row && !IsFollowed(row->GetSet())
+               ? Format("The data server has no prices of %s now. These are its last ones.", GetSymbolWithoutPrefix(row->GetExpr()))
+               : "";
 }
 
 GridCell EQuoteView::Cell(int line, int column) const {
@@ -407,7 +411,8 @@ GridCell EQuoteView::Cell(int line, int column) const {
     if (!shown.text.empty()) {
         const CellColors plain = PlainColors(*row, field, {colors.text, colors.back});
         const Accent accent = shown.AccentOf(field, row->IsFlashing(field));
-        cell = FieldCell(std::move(shown), m_shownReady ? Accented(Colors(), colors, plain, accent) : NotReady(plain));
+        const bool isLive = m_shownReady && IsFollowed(row->GetSet());
+        cell = FieldCell(std::move(shown), isLive ? Accented(Colors(), colors, plain, accent) : NotReady(plain));
     } else if (const std::string notice = Notice(*row, column); !notice.empty())
         cell = {.text = notice, .colors = NotReady({colors.text, colors.back}), .align = CellAlign::Left};
     if (m_order.sorted && field == m_order.field) cell.colors.back = Tinted(cell.colors, Tint::SortedColumn);

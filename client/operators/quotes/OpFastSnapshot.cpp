@@ -82,6 +82,7 @@ void OpFastSnapshot::OnQuoteUpdate(IQuote* quote) {
     m_notFound = false;
     m_complete = m_complete || quote->GetBool(IQuote::FIELD_FULL_SET);
     Take(*quote);
+    if (std::exchange(m_isDropped, false)) MarkAll();
     if (IsWatched()) NoteUnmarked(*quote);
 }
 
@@ -94,7 +95,11 @@ void OpFastSnapshot::NoteUnmarked(const IQuote& quote) {
 }
 
 void OpFastSnapshot::OnQuoteError(IQuote*, int code) {
-    if (m_complete || !EndsQuote(code)) return;
+    if (!EndsQuote(code)) return;
+    if (m_complete) {
+        if (!std::exchange(m_isDropped, true)) MarkAll(); // each value looks different now
+        return;
+    }
     if (!std::exchange(m_notFound, true)) Mark({Snap::Title, Snap::Symbol}); // the title tells it
 }
 

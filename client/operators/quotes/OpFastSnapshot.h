@@ -29,6 +29,7 @@ public:
     void SubscribeServerDefinedField(int16_t field) override;
     void UnsubscribeServerDefinedField(int16_t field) override;
     int GetSymbolStatus() const override;
+    bool IsFollowed() const override { return !m_isDropped; }
     void ForceRefresh() override;
     void RequestChunkData() override { ForceRefresh(); }
 
@@ -50,6 +51,7 @@ private:
     IQuote* m_quoteSource = nullptr;
     bool m_wanted = false;
     bool m_complete = false;  // a whole record has come
+    bool m_isDropped = false; // since then an error: another server may not know the symbol
     int32_t m_expiryDate = 0; // of a contract
     double m_strike = 0;
     ETime m_namedOn; // the day of the last look for splits
