@@ -231,6 +231,18 @@ TEST_F(FastQuotes, UnknownSymbolsSayIt) {
     EXPECT_EQ(set->GetSymbolStatus(), 0);
 }
 
+TEST_F(FastQuotes, ASymbolTypedInFrontOfAnotherHasNoQuote) {
+    std::unique_ptr<SnapshotSet> mixed(session.CreateSnapshotSet("IBMNYSE:XYZ"));
+    mixed->Init();
+    for (auto& [symbol, quote] : manager.quotes) {
+        quote.quote->texts = Quote().texts;
+        quote.quote->numbers = Quote().numbers;
+        quote.Update();
+    }
+    EXPECT_EQ(mixed->GetSymbolStatus(), 2);
+    EXPECT_EQ(set->GetSymbolStatus(), 0);
+}
+
 // As when the data manager changes to a server with fewer symbols.
 TEST_F(FastQuotes, ValuesOfASymbolThatIsRefusedLaterCountAsOldOnes) {
     const auto refuse = [&](int code) {
