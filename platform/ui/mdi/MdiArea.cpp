@@ -77,9 +77,13 @@ void MdiArea::Activate(CMDIChildWnd* child, bool keepSize) {
 }
 
 void MdiArea::ActivateNext(bool backwards) {
-    const auto frames = Frames();
-    if (frames.size() < 2) return;
+    auto frames = Frames();
+    if (frames.empty()) return;
     CMDIChildWnd* old = frames.front();
+    // A minimized one would take the keys unseen, while another in front seems to have them.
+    if (!std::ranges::all_of(frames, &CWnd::IsIconic))
+        std::erase_if(frames, [old](const CMDIChildWnd* frame) { return frame != old && frame->IsIconic(); });
+    if (frames.size() < 2) return;
     if (backwards) return Activate(frames.back());
     Activate(frames[1]);
     if (old->m_hWnd) old->SetWindowPos(wndBottom, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);

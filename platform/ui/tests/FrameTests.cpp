@@ -375,6 +375,20 @@ TEST_F(Frames, MinimisedChildFramesComeBackInTheirOrder) {
     EXPECT_LT(second->Peer()->Place().left, first->Peer()->Place().left);
 }
 
+TEST_F(Frames, TheNextChildFrameIsNoMinimisedOneUnlessAllAre) {
+    CFrameWnd *first = FrameOf(Open("A")), *minimised = FrameOf(Open("B")), *last = FrameOf(Open("C"));
+    minimised->ShowWindow(SW_MINIMIZE);
+    frame.MDIActivate(last);
+    for (const CFrameWnd* next : {first, last, first}) {
+        frame.MDINext();
+        EXPECT_EQ(frame.MDIGetActive(), next);
+    }
+    for (CFrameWnd* child : {first, last}) child->ShowWindow(SW_MINIMIZE);
+    const CFrameWnd* active = frame.MDIGetActive();
+    frame.MDINext();
+    EXPECT_NE(frame.MDIGetActive(), active);
+}
+
 TEST_F(Frames, ChildFramesThatFillTheAreaGoOnFillingIt) {
     const std::vector<CFrameWnd*> children{FrameOf(Open("A")), FrameOf(Open("B")), FrameOf(Open("C"))};
     frame.MDITile();
