@@ -27,6 +27,7 @@ bool AskFile(CWnd* parent, const LayoutKind& kind, bool save, const std::string&
                        Format("%s (%s)|%s||", kind.name, pattern, pattern), parent);
     CreateFolder(folder); // those of quote and option files come with their first use
     dialog.m_folder = folder;
+    dialog.m_hasOwnFormat = !kind.isText;
     if (dialog.DoModal() != IDOK) return false;
     path = dialog.GetPathName();
     return true;

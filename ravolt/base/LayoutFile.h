@@ -10,6 +10,7 @@ class StreamData;
 
 struct LayoutKind {
     const char *name, *extension; // "Chart Layout", "rvl"
+    bool isText = false;          // other programs read it, also under their own endings
 };
 std::string DefaultLayoutPath(const LayoutKind& kind);
 struct WithoutDefaultLayouts { // while one lives, new windows open as delivered

@@ -10,7 +10,7 @@
 
 bool AskSymbolListFile(CWnd* parent, bool save, std::string& path) {
     static std::string lastFolder;
-    if (!AskFile(parent, {"Symbol List", "sym"}, save, lastFolder.empty() ? GetSymbolsFolder() : lastFolder, path)) return false;
+    if (!AskFile(parent, {"Symbol List", "sym", true}, save, lastFolder.empty() ? GetSymbolsFolder() : lastFolder, path)) return false;
     lastFolder = PathFolder(path);
     return true;
 }

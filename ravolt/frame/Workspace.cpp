@@ -461,6 +461,7 @@ bool Workspace::AskFileName(bool open, std::string& path) {
                        OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT | OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST | OFN_NOREADONLYRETURN,
                        "Workspace (*.rvw)|*.rvw||", &m_frame);
     dialog.m_folder = path.empty() ? m_lastFolder : PathFolder(path);
+    dialog.m_hasOwnFormat = true;
     if (open && IsUnsavedWelcome(WelcomeFile())) dialog.m_unsaved = WelcomeFile();
     dialog.m_onRenamed = [this](const std::string& old, const std::string& name) { FollowFile(old, name); };
     const bool hadFile = FileExists(m_strWorkspacePath);

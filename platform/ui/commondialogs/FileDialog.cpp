@@ -209,7 +209,8 @@ struct FileDialogWindow : QFileDialog {
         if (!field) return;
         const QString name = field->text().trimmed(), ending = name.section(u'.', -1);
         if (name != field->text()) field->setText(name);
-        const bool hasOwn = !ending.isEmpty() && (IsOffered(u'.' + ending) || !QMimeDatabase().suffixForFileName(name).isEmpty());
+        const bool isForeign = !m_dialog.m_hasOwnFormat && !QMimeDatabase().suffixForFileName(name).isEmpty();
+        const bool hasOwn = !ending.isEmpty() && (IsOffered(u'.' + ending) || isForeign);
         const QString whole =
             defaultSuffix().isEmpty() ? name : name + (ending.isEmpty() ? QString() : QStringLiteral(".")) + defaultSuffix();
         if (m_dialog.m_open) {

@@ -26,8 +26,9 @@ public:
 
     std::string m_folder, m_title, m_filters, m_defaultExt, m_name;
     UINT m_flags;
-    std::string m_unsaved;                                                            // a path that opens though it has no file yet
-    int m_filterIndex = 1;                                                            // from 1; the chosen one afterwards
+    std::string m_unsaved;       // a path that opens though it has no file yet
+    bool m_hasOwnFormat = false; // no other program reads such files, so any other ending that is typed belongs to the name
+    int m_filterIndex = 1;       // from 1; the chosen one afterwards
     std::function<void(const std::string& old, const std::string& name)> m_onRenamed; // whole paths of a file that was renamed in it
     void SetPanel(std::span<const DlgRow> rows, void* record);                        // options below the dialog
 

@@ -107,6 +107,20 @@ TEST(FileDialog, ADotInANameBeginsNoExtensionUnlessItLooksLikeOne) {
     }
 }
 
+TEST(FileDialog, AFormatOfItsOwnGetsItsEndingBehindAnyOther) {
+    for (const char* typed : {"book.old", "monday.txt", "week"}) {
+        CFileDialog dialog(FALSE, "rvw", "", 0, "Workspaces|*.rvw||");
+        dialog.m_folder = SuiteFolder();
+        dialog.m_hasOwnFormat = true;
+        WhenFileDialogOpens([&](QFileDialog& window) {
+            dialog.SetFileNameText(typed);
+            static_cast<QDialog&>(window).accept();
+        });
+        EXPECT_EQ(dialog.DoModal(), IDOK) << typed;
+        EXPECT_EQ(dialog.GetFileName(), typed + std::string(".rvw"));
+    }
+}
+
 TEST(FileDialog, AFileInOtherCapitalsIsReplacedOnlyAfterAQuestion) {
     const std::string folder = SuiteFolder() + "capitals/";
     ASSERT_TRUE(CreateFolders(folder) && WriteWholeFile(folder + "morning.rvw", "x"));
