@@ -16,7 +16,8 @@ std::string TextOr(UINT id, const char* fallback) {
 
 } // namespace
 
-CPelmorBox::CPelmorBox() : SideDialog(kNumber, "Notification", kRows) {}
+// It opens and closes by itself. From who works in another program it takes no keys, which the desktop would then give to the frame.
+CPelmorBox::CPelmorBox() : SideDialog(kNumber, "Notification", kRows) { m_takesKeys = GetActiveWindow() != nullptr; }
 
 void CPelmorBox::ShowTexts(UINT title, UINT notice) {
     const std::string heading = TextOr(title, "ERROR");

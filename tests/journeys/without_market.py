@@ -13,3 +13,16 @@ with Desk() as desk:
     desk.kill("market")
     desk.until(lambda: desk.server("market") != killed, "another market")
     desk.until(lambda: desk.has_quotes() and desk.find(desk.market.last("XYZ"), inside="Watch List"), "its quotes")
+
+    # The data manager's window has been looked at, and lies behind. What it says of an outage leaves the keys with the charts.
+    desk.menu("Tools", "Zentrik Data Manager")
+    desk.until(lambda: not [window for window in desk.screen() if "active" in window.state], "the data manager's window with the keys")
+    main = desk.sees("Ravolt *", kind="RavoltMain")
+    desk.click((main.left + 300, main.top - 10))
+    desk.gets_keys("Ravolt *")
+    desk.freeze("market")
+    desk.until(desk.lacks_quotes, "red lamps")
+    desk.thaw("market")
+    desk.until(desk.has_quotes, "quotes")
+    desk.type("IBM\n")
+    desk.sees("*IBM,5 --*")
