@@ -11,6 +11,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/WinApp.h"
+#include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/alerts/AlarmManager.h"
 #include "ravolt/base/DeferredSnapshots.h"
 #include "ravolt/base/Preferences.h"
@@ -490,8 +491,19 @@ void Workspace::OnOpen() {
 }
 
 LRESULT Workspace::OnOpenFromClipboard(WPARAM, LPARAM) {
-    if (const std::string path = m_frame.TakeHandedText(); !path.empty()) m_frame.OpenWorkspace(path);
+    std::string path;
+    GetClipboardText(path);
+    OpenHanded(path);
     return 0;
+}
+
+void Workspace::OpenHanded(const std::string& path) {
+    constexpr UINT kTimerHanded = 1233, kLookMs = 500;
+    if (IsEnteringAlarm()) // a script's: the question about the open workspace would take what he types there
+        return m_frame.StartTimer(
+            kTimerHanded, kLookMs, [this, path] { OpenHanded(path); }, true);
+    m_frame.SetForegroundWindow();
+    if (!path.empty()) m_frame.OpenWorkspace(path);
 }
 
 void Workspace::SaveWorkspaceSaveOption(int choice) {

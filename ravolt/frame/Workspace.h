@@ -61,6 +61,7 @@ private:
     void OnHotkey(UINT id);
     void OnSetupHotkeys();
     LRESULT OnOpenFromClipboard(WPARAM, LPARAM);
+    void OpenHanded(const std::string& path); // by a second start in the same folder
     void OnUpdateOpen(CCmdUI& ui);
     void OnUpdateSave(CCmdUI& ui);
 
