@@ -163,7 +163,7 @@ uint32_t CDDE::Execute(const DdeTransaction& call) {
     const std::string_view argument = GetParenthesizedArgument(command);
     std::string& permission = m_permissions[call.conversation];
     if (Contains(command, "KVRDELETE")) {
-        if (permission.empty() || permission != Upper(Options().permission)) return kDdeDone;
+        if (permission.empty() || permission != Upper(Options().permission)) return 0;
         const std::string symbol = NormalizeSymbol(argument);
         if (symbol.empty()) return 0;
         m_home.subscriptions.Release(symbol);

@@ -235,8 +235,9 @@ TEST_F(DdeServer, DeletingASymbolNeedsThePermission) {
     const HCONV conversation = On("System");
     const auto deletes = [&](const std::string& announced) {
         EXPECT_EQ(DdeExecute(conversation, "[KVRPERMISSION(" + announced + ")]"), kDdeDone);
-        EXPECT_EQ(DdeExecute(conversation, "[KVRDELETE(ibm)]"), kDdeDone);
-        return !vesk.FindEntry("IBM");
+        const bool done = DdeExecute(conversation, "[KVRDELETE(ibm)]") == kDdeDone;
+        EXPECT_EQ(done, !vesk.FindEntry("IBM"));
+        return done;
     };
     EXPECT_FALSE(deletes(""));
     options.permission = "Sesame";
