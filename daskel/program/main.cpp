@@ -5,6 +5,9 @@
 #include "platform/core/include/Threads.h"
 #include "platform/ui/include/WinApp.h"
 
+#include <cstdio>
+#include <string_view>
+
 namespace {
 
 class CDaskelApp : public CWinApp {
@@ -52,4 +55,12 @@ CDaskelApp theApp;
 
 } // namespace
 
-int main(int argc, char** argv) { return RunApplication(argc, argv); }
+int main(int argc, char** argv) {
+    const std::string_view first = argc > 1 ? argv[1] : "";
+    if (first != "--help" && first != "-h") return RunApplication(argc, argv);
+    std::puts("use: daskel [option...]\n"
+              "Serves quotes to the suite's programs until it is ended.\n"
+              "  HIDE   shows no window\n"
+              "More options and the settings in daskel.ini: docs/daskel-inputs.md");
+    return 0;
+}
