@@ -2,7 +2,6 @@
 
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Registry.h"
-#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/feeds/FeedPool.h"
 #include "quillmod/include/ProxyPassword.h"
@@ -11,6 +10,7 @@
 #include "quillmod/tables/SymbolDefaults.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <utility>
 
 static std::unique_ptr<Environment> s_environment;
@@ -42,7 +42,7 @@ bool Environment::Initialize() {
     if (m_started) return true;
     for (const auto& step : kSteps) {
         if ((this->*step.run)()) continue;
-        OutputDebugString(Format("Quillmod cannot start: %s\n", step.name));
+        std::fprintf(stderr, "Quillmod can't start without %s. Has the suite folder been set up?\n", step.name);
         return false;
     }
     m_started = 1;
