@@ -81,7 +81,8 @@ LRESULT DaskelWatch::OnPlaceWindow(WPARAM step, LPARAM window) {
     if (step == kMinimize)
         m_frame.StartTimer(
             kTimerPlace, kPlaceMs, [&frame = m_frame, window] { frame.PostMessage(WM_PLACE_DASKEL_WINDOW, kRestore, window); }, true);
-    if (step == kRestore) ::SetForegroundWindow(HWND(window));
+    if (step == kRestore && !::SetForegroundWindow(HWND(window)))
+        Frame().SetNote("The data manager was started without a screen, so it has no window to show.");
     return 1;
 }
 

@@ -244,7 +244,7 @@ void ServeForeignWindows() {
     };
     calls.setForeground = [](HWND window) {
         CWnd* wnd = CWnd::FromWindowHandle(window);
-        return wnd && wnd->SetForegroundWindow();
+        return wnd && wnd->SetForegroundWindow() && QGuiApplication::platformName() != QLatin1String("offscreen"); // nobody sees it there
     };
     calls.takesInput = [](HWND window) {
         const CWnd* wnd = CWnd::FromWindowHandle(window);
