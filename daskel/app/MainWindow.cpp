@@ -229,6 +229,15 @@ void CMainWindow::StartDde() {
     if (!m_dde && !m_closing) m_dde = std::make_unique<CDDE>(*m_delivery);
 }
 
+std::string CMainWindow::ServedPrograms() const {
+    std::string programs;
+    if (m_socks)
+        for (const auto& [name, client] : m_socks->AllClients())
+            if (client->GetState() == CDkSockSv::State::Accepted) programs += client->Program() + '\n';
+    if (m_dde && m_dde->Diag().activeLinks > 0) programs += "DDE\n";
+    return programs;
+}
+
 void CMainWindow::EndDde() { m_dde.reset(); }
 
 int CMainWindow::CheckDataFolders() {

@@ -66,6 +66,7 @@ public:
     const CDkApi* Api() const { return m_api.get(); }
     CDkSocks* Sockets() const { return m_socks.get(); }
     CDDE* Dde() const { return m_dde.get(); }
+    std::string ServedPrograms() const; // a line with the name for each connection, and one for the links of DDE
     CDkSock* Link() const override { return m_link.get(); }
     CDkHl* News() const override { return m_news.get(); }
     const FileInput* GetFileInput() const { return m_file.get(); }

@@ -1,7 +1,6 @@
 #include "daskel/dialogs/DaskelFrame.h"
 
 #include "daskel/base/Strings.h"
-#include "daskel/delivery/DkSocks.h"
 #include "daskel/dialogs/DiagnosticsDialog.h"
 #include "daskel/dialogs/PelmorBox.h"
 #include "daskel/dialogs/SettingsDialog.h"
@@ -9,6 +8,7 @@
 #include "daskel/dialogs/UsersDialog.h"
 #include "daskel/feed/DkApi.h"
 #include "daskel/tables/DkTables.h"
+#include "platform/core/include/Bus.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/CommonDialogs.h"
@@ -93,13 +93,14 @@ int DaskelFrame::OnCreate(CREATESTRUCT& create) {
     m_statusBar.SetPaneTip(kFeedPane, "Whether data are flowing");
     m_shell.SetFace(this);
     ShowStatus();
+    // A program that wants to end this one asks first whether others need it.
+    ServeRequests("served programs", [this](const std::string&) { return m_shell.ServedPrograms(); });
     return 0;
 }
 
 void DaskelFrame::OnClose() {
     CMainWindow& shell = m_shell; // the frame may end while the question is open
-    const bool isNeeded = shell.Sockets() && shell.Sockets()->GetConnectionCount() > 0;
-    if (!isNeeded
+    if (shell.ServedPrograms().empty()
         || MessageBox("Other programs get their quotes from the data manager. Without it their prices stand still, and no alert "
                       "can be triggered.\n\nEnd it all the same?",
                       kTitle, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2)

@@ -75,7 +75,7 @@ bool Closing::MayClose() {
 bool Closing::AskAboutDataManager() {
     const Preferences& prefs = Prefs();
     if (!prefs.m_bCloseDmAtShutdownAskConfirmation || !m_frame.m_daskel || !DaskelWatch::FindDaskelWindow()) return true;
-    CDlgCloseDmOnShutdown dialog(&m_frame);
+    CDlgCloseDmOnShutdown dialog(DaskelWatch::ServesOthers(), &m_frame);
     dialog.m_alsoClose = prefs.m_bCloseDmAtShutdown;
     dialog.m_askAgain = prefs.m_bCloseDmAtShutdownAskConfirmation;
     const int answer = dialog.DoModal();

@@ -125,22 +125,29 @@ void CDlgRestartDataManager::OnCancel() { EndDialog(IsKeyPressed(VK_ESCAPE) ? kU
 // ---- Close it too?
 
 constexpr UINT kYes = 2504, kNo = 2505;
-static const DlgRow s_closeRows[] = {
-    Label(1142, "Close Data Manager Now?"),
-    Push(kYes, "&Yes"),
-    Push(kNo, "&No"),
-    Push(IDCANCEL, "&Cancel"),
-    Push(CFoldingDialog::kOptions, "Options"),
-    Group("At Ravolt shutdown...", CFoldingDialog::kFolded),
-    Check(2506, "Also shut down Zentrik Data Manager", &CDlgCloseDmOnShutdown::m_alsoClose),
-    Check(2448, "Ask for confirmation", &CDlgCloseDmOnShutdown::m_askAgain),
+static std::vector<DlgRow> CloseRows(const char* question) {
+    return {
+        Label(1142, question),
+        Push(kYes, "&Yes"),
+        Push(kNo, "&No"),
+        Push(IDCANCEL, "&Cancel"),
+        Push(CFoldingDialog::kOptions, "Options"),
+        Group("At Ravolt shutdown...", CFoldingDialog::kFolded),
+        Check(2506, "Also shut down Zentrik Data Manager", &CDlgCloseDmOnShutdown::m_alsoClose),
+        Check(2448, "Ask for confirmation", &CDlgCloseDmOnShutdown::m_askAgain),
+    };
+}
+static const std::vector<DlgRow> s_closeRows[] = {
+    CloseRows("Close Data Manager Now?"),
+    CloseRows("Other programs still get their quotes from the data manager.\nClose Data Manager Now?"),
 };
 
-CDlgCloseDmOnShutdown::CDlgCloseDmOnShutdown(CWnd* parent) : CFoldingDialog(1766, "Close Data Manager?", s_closeRows, this, parent) {
+CDlgCloseDmOnShutdown::CDlgCloseDmOnShutdown(bool servesOthers, CWnd* parent)
+    : CFoldingDialog(1766, "Close Data Manager?", s_closeRows[servesOthers], this, parent), m_servesOthers(servesOthers) {
     OnCommandRange(kYes, kNo, &CDlgCloseDmOnShutdown::Answer);
 }
 
-UINT CDlgCloseDmOnShutdown::FirstButton() const { return m_alsoClose ? kYes : kNo; }
+UINT CDlgCloseDmOnShutdown::FirstButton() const { return m_alsoClose && !m_servesOthers ? kYes : kNo; }
 
 void CDlgCloseDmOnShutdown::Answer(UINT button) {
     if (UpdateData()) EndDialog(button == kYes ? IDYES : IDNO);

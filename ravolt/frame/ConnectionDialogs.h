@@ -54,7 +54,7 @@ private:
 
 class CDlgCloseDmOnShutdown : public CFoldingDialog { // ends with IDYES, IDNO or IDCANCEL; then the switches keep their values
 public:
-    explicit CDlgCloseDmOnShutdown(CWnd* parent = nullptr);
+    explicit CDlgCloseDmOnShutdown(bool servesOthers, CWnd* parent = nullptr);
     int32_t m_alsoClose = 1, m_askAgain = 1;
 
 protected:
@@ -62,6 +62,7 @@ protected:
 
 private:
     void Answer(UINT button);
+    const bool m_servesOthers;
 };
 
 class CDlgDualFeedAwareForcedLogoff : public CDialog {

@@ -19,6 +19,7 @@
 #include "ravolt/frame/GlobalsHelper.h"
 #include "ravolt/frame/MainFrame.h"
 
+#include <algorithm>
 #include <cstring>
 
 constexpr UINT kTimerCheck = 12, kTimerStarted = 1285, kTimerPlace = 1286;
@@ -36,6 +37,14 @@ HWND DaskelWatch::FindDaskelWindow() {
     constexpr char kClass[] = "AfxFrameOrView42";
     const HWND window = FindWindow(kClass, "Data Manager");
     return window ? window : FindWindow(kClass, "Zentrik Data Manager");
+}
+
+bool DaskelWatch::ServesOthers() {
+    constexpr DWORD kAnswerMs = 1000;
+    std::string programs;
+    if (!AskProgram(GetWindowProcessId(FindDaskelWindow()), "served programs", "", programs, kAnswerMs)) return false;
+    return std::ranges::any_of(Split(programs, '\n', false),
+                               [](const std::string& program) { return program != CGlobalsHelper::kHostName; });
 }
 
 // ---- Showing it

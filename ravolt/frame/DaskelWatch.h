@@ -9,6 +9,7 @@ class DaskelWatch : public FramePart {
 public:
     explicit DaskelWatch(CMainFrame& frame);
     static HWND FindDaskelWindow();              // 0: it does not run
+    static bool ServesOthers();                  // programs beside this one, or spreadsheets
     bool WasThere() const { return m_wasThere; } // before this program, so others may count on it
     void ShowOrStart();
     void Restart(); // the next check is due after the usual interval

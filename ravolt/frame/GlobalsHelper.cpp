@@ -188,7 +188,8 @@ void CGlobalsHelper::StartDataManager(const std::string& user, const std::string
     if (!globals.m_bMaintainZentrikConnection || globals.m_pQuillmod) return;
     globals.m_pStatusListener = std::make_shared<CMyStatusListener>();
     const std::string quoteServer = QuoteServer();
-    Quillmod::Init("Ravolt", 666, "", 20050315, quoteServer == kOwnDataManager ? kStartNoSessions : kStartNoSessions | kStartNoDataManager);
+    Quillmod::Init(kHostName, 666, "", 20050315,
+                   quoteServer == kOwnDataManager ? kStartNoSessions : kStartNoSessions | kStartNoDataManager);
     Quillmod* manager = globals.m_pQuillmod = Quillmod::CreateInstance("");
     if (!manager) {
         if (!globals.m_hMainWnd) return;

@@ -7,6 +7,8 @@
 
 class CGlobalsHelper {
 public:
+    static constexpr char kHostName[] = "Ravolt"; // by which the data manager knows this program
+
     // Before the main frame: what the user chose in the pre-logon program. False: the user has cancelled.
     static bool InitGlobals(CGlobals& globals);
     // From the frame's constructor: paths of the tables, and the hand-over to the client library.

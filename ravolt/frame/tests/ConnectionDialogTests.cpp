@@ -30,7 +30,7 @@ int RunDialog(CDialog& dialog, std::function<void()> use) {
 } // namespace
 
 TEST(CloseQuestion, FoldsItsOptionsAndTakesThemOnlyWithAnAnswer) {
-    CDlgCloseDmOnShutdown dialog;
+    CDlgCloseDmOnShutdown dialog(false);
     dialog.m_alsoClose = 0;
     const auto untick = [&] { Click(dialog, 2448); };
     EXPECT_EQ(RunDialog(dialog,
@@ -55,6 +55,17 @@ TEST(CloseQuestion, FoldsItsOptionsAndTakesThemOnlyWithAnAnswer) {
                         }),
               IDYES);
     EXPECT_EQ(dialog.m_askAgain, 0);
+}
+
+TEST(CloseQuestion, EnterEndsNoDataManagerThatOthersNeed) {
+    for (const bool servesOthers : {false, true}) {
+        CDlgCloseDmOnShutdown dialog(servesOthers);
+        RunDialog(dialog, [&] {
+            EXPECT_EQ(CWnd::GetFocus(), dialog.GetDlgItem(servesOthers ? 2505 : 2504));
+            EXPECT_EQ(dialog.GetDlgItemText(1142).starts_with("Other programs"), servesOthers);
+            dialog.SendMessage(WM_CLOSE);
+        });
+    }
 }
 
 TEST(FasterServer, TakesTheModeWithEitherAnswer) {
