@@ -115,6 +115,7 @@ void EQuoteView::ImportSymbolFile(const std::string& path, SymbolList kind, Inse
     auto lines = SplitListLines(DecodeText(text));
     if (!lines) return Tell("This file is not a symbol list:", path);
     if (kind == SymbolList::Symbols) lines = PartSymbols(std::move(*lines));
+    Frame().SetNote("", this); // that of an earlier import
     {
         const CWaitCursor wait;
         std::vector<SheetRows::Row> rows = ReadSymbolList(*lines, kind, m_rows);
