@@ -5,6 +5,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/dialogs/MessageBoxes.h"
 #include "platform/ui/include/Edit.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/SymbolListFile.h"
@@ -664,6 +665,21 @@ TEST_F(Sheet, OneLineOfSymbolsIsAListToo) {
         sheet->ImportSymbolFile(Write("plain.sym", text), SymbolList::Symbols);
         EXPECT_EQ(Labels(*sheet), symbols) << text;
         EXPECT_EQ(sheet->Rows().NameEntries(), symbols.size() < 3 ? "comments" : "") << text;
+    }
+}
+
+TEST_F(Sheet, EachImportTellsItsOwnComments) {
+    struct StatusLine : FrameCalls {
+        StatusLine() { SetFrame(this); }
+        ~StatusLine() override { SetFrame(nullptr); }
+        void SetNote(const std::string& text, const void*) override { note = text; }
+        bool HasNote(const void*) const override { return !note.empty(); }
+        std::string note;
+    } line;
+    for (const auto& [text, note] :
+         {std::pair("F,sold\n", "Read as comments: sold."), {"GM,held\n", "Read as comments: held."}, {"F\nGM\n", ""}}) {
+        sheet->ImportSymbolFile(Write("list.sym", text), SymbolList::Symbols);
+        EXPECT_EQ(line.note, note);
     }
 }
 
