@@ -199,7 +199,7 @@ void CFilterBar::TakeValue(UINT id) {
         break;
     }
     case kDaysBack: // an emptied box means the last number: with none, nothing would be found
-        if (StartsWithDigit(Trim(GetDlgItemText(id)))) m_values.daysBack = GetDlgItemInt(id);
+        if (StartsWithDigit(Trim(GetDlgItemText(id)))) m_values.daysBack = std::max(GetDlgItemInt(id), kLeastDaysBack);
         break;
     case kSource: m_values.source = SelectedSource(ComboOf(*this, id)).value_or(""); break;
     case kCategory: m_values.category = TreeOf(*this, id).GetSelectedData().value_or(""); break;

@@ -113,7 +113,9 @@ void CFilterProp::DoDataExchange(CDataExchange& dx) {
     DDX_Text(dx, kKeywords, filter.keyword); // may be searched for with their capitals
     DDX_NumberChoice(dx, kDaysBack, filter.daysBack);
     DDX_LimitChoice(dx, kMaximum, m_values.maximum);
-    if (dx.m_bSaveAndValidate) { // a code that isn't listed, as before the service is connected, stays
+    if (dx.m_bSaveAndValidate) {
+        filter.daysBack = std::max(filter.daysBack, kLeastDaysBack);
+        // A code that isn't listed, as before the service is connected, stays.
         filter.source = SelectedSource(ComboOf(*this, kSource)).value_or(filter.source);
         filter.category = TreeOf(*this, kCategory).GetSelectedData().value_or(filter.category);
     } else {

@@ -6,6 +6,7 @@
 #include "platform/ui/include/DlgRows.h"
 
 constexpr int kSmallButtonWidth = 30, kChoiceListWidth = 280;
+constexpr int32_t kLeastDaysBack = 1; // 0 would list only what is still to come
 
 DlgRow CategoryRow(UINT id, const std::string& label); // makes a CComboTree
 DlgRow DaysBackRow(UINT id, const std::string& label);

@@ -69,6 +69,9 @@ TEST_F(QueryDialogs, EachFieldOfTheBarNarrowsAndCanBeTakenBack) {
         EXPECT_THAT(Go(bar), ElementsAre("Gold's turmoil")) << days;
         EXPECT_EQ(bar.GetDlgItemText(Bar::kDaysBack), "10");
     }
+    Type(bar, Bar::kDaysBack, "0");
+    EXPECT_THAT(Go(bar), ElementsAre("Gold's turmoil"));
+    EXPECT_EQ(bar.GetDlgItemText(Bar::kDaysBack), "1");
 
     EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
     EXPECT_THAT(GetHistory("Sample", HistoryField::Symbol), ElementsAre("IBM"));
@@ -186,7 +189,7 @@ TEST_F(QueryDialogs, TheSheetMakesAQueryAndEditsIt) {
             drive::OnNextMessageBox(IDOK, &told[i]);
             sheet.SendMessage(WM_COMMAND, IDOK);
         }
-        Type(sheet, Page::kDaysBack, "15");
+        Type(sheet, Page::kDaysBack, "0");
         drive::Select(sheet, Page::kCategory, "Mergers");
     });
     EXPECT_THAT(told, testing::Each("Enter an integer."));
