@@ -138,7 +138,7 @@ void CFilterBar::FillLists() {
 
 void CFilterBar::SetFilter(const FilterValues& values) {
     ChooseService(values.service);
-    m_values = values;
+    m_values = m_settled = values;
 }
 
 void CFilterBar::SelectSymbols() {
@@ -224,6 +224,7 @@ void CFilterBar::OnChosenFromList(UINT id) {
 
 // With the keys in the field, Enter is Go.
 void CFilterBar::TakeChosen(UINT id, const std::string& text) {
+    (id == kSymbols ? m_settled.symbol : m_settled.keyword) = text;
     SetDlgItemText(id, text);
     GetDlgItem(id)->SetFocus();
 }
@@ -254,9 +255,19 @@ void CFilterBar::OnGo() {
     for (const UINT id : {kSymbols, kKeywords, kDaysBack}) TakeValue(id); // the field with the focus may not have followed SetFilter
     SetDlgItemText(kDaysBack, std::to_string(m_values.daysBack));         // what is no number gives way to the one that is searched with
     if (auto* box = dynamic_cast<CEdit*>(GetFocus()); box && IsChild(box)) box->SetSel(0, -1); // what is typed next stands alone
-    const FilterValues values = m_values;
+    const FilterValues values = m_settled = m_values;
     const std::string itemName = ListItemName(BuildQueryText(values));
     if (!m_receiver->SendMessage(WM_OPEN_QUERY, WPARAM(&itemName))) return;
     AddToHistory(values.service, HistoryField::Symbol, values.symbol);
     AddToHistory(values.service, HistoryField::Keyword, values.keyword);
+}
+
+// What he has given up there would narrow the next search.
+void CFilterBar::OnEscape() {
+    const auto hasKeys = [this](UINT id) { return GetDlgItem(id)->IsChild(GetFocus()); };
+    if (hasKeys(kSymbols)) m_values.symbol = m_settled.symbol;
+    if (hasKeys(kKeywords)) m_values.keyword = m_settled.keyword;
+    if (hasKeys(kDaysBack)) m_values.daysBack = m_settled.daysBack;
+    m_receiver->SetFocus();
+    ShowValues();
 }

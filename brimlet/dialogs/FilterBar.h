@@ -57,9 +57,9 @@ private:
     void OnSymbolSearch();
     void OnKeywordList();
     void OnGo();
-    void OnEscape() { m_receiver->SetFocus(); } // back to the headlines
+    void OnEscape(); // back to the headlines
 
-    FilterValues m_values;
+    FilterValues m_values, m_settled; // the second without what is still being typed
     QueryState m_state = QueryState::Disconnected;
     CWnd* m_receiver = nullptr;
     NewsServer* m_server = nullptr; // while the sink is registered

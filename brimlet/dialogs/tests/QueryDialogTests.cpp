@@ -285,6 +285,19 @@ TEST_F(QueryDialogs, AnUnderlinedLetterLeadsFromAListToTheBarAndEscapeBack) {
     EXPECT_TRUE(Soon([&] { return CWnd::GetFocus() == &list.table; }));
 }
 
+TEST_F(QueryDialogs, WhatIsGivenUpWithEscapeLeavesTheBarAsItWas) {
+    SetSettingInt(SettingId::UpdateCurrentOnGo, 1);
+    const ListWindow list(OpenList());
+    Type(Docked(), Bar::kSymbols, "IBM");
+    Go(Docked());
+    list.table.SetFocus();
+    drive::Key("M"); // begins a symbol
+    EXPECT_TRUE(Soon([] { return Docked().GetDlgItemText(Bar::kSymbols) == "M"; }));
+    drive::Key("Esc");
+    EXPECT_TRUE(Soon([] { return Docked().GetDlgItemText(Bar::kSymbols) == "IBM"; }));
+    EXPECT_THAT(Go(Docked()), ElementsAre("oil price", "Oil merger"));
+}
+
 TEST_F(QueryDialogs, TheMainWindowComesBackAsItWasLeft) {
     const CRect place(60, 50, 760, 550);
     AfxGetMainWnd()->MoveWindow(place);
