@@ -187,9 +187,13 @@ bool CGlimberDocManager::WriteTemplate(const std::string& path) const {
     return true;
 }
 
+static void AddToRecent(const std::string& path) {
+    if (const auto& recent = AfxGetApp()->m_pRecentFileList) recent->Add(AbsolutePath(path));
+}
+
 void CGlimberDocManager::MakeCurrent(const std::string& path) {
     m_templatePath = AbsolutePath(path);
-    if (const auto& recent = AfxGetApp()->m_pRecentFileList) recent->Add(m_templatePath);
+    AddToRecent(m_templatePath);
 }
 
 bool CGlimberDocManager::SaveTemplate() {
@@ -202,7 +206,7 @@ bool CGlimberDocManager::SaveTemplate() {
 
 void CGlimberDocManager::SaveTemplateAs() {
     const std::string path = AskForPath(FileAccess::Save, IDR_TEMPLATE_FILE, "Save Copy As", m_templatePath);
-    if (!path.empty()) WriteTemplate(path);
+    if (!path.empty() && WriteTemplate(path)) AddToRecent(path);
 }
 
 void CGlimberDocManager::CloseTemplate() {
