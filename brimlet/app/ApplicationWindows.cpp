@@ -46,6 +46,10 @@ void CGlimberApplication::ForgetAlertView(CView& list) {
     if (m_alertPopup) m_alertPopup->RemoveView(list);
 }
 
+void CGlimberApplication::ForgetAlerts(std::span<const int32_t> headlines) {
+    if (m_alertPopup) m_alertPopup->RemoveHeadlines(headlines);
+}
+
 void CGlimberApplication::TellAlertPopup(SettingId changed) {
     if (m_alertPopup) m_alertPopup->OnSettingChanged(changed);
 }

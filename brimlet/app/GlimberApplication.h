@@ -24,6 +24,7 @@ public:
     bool LookupSymbols(std::string& symbols) override;
     void ShowAlert(CView& list, NewsCursor& headlines) override;
     void ForgetAlertView(CView& list) override;
+    void ForgetAlerts(std::span<const int32_t> headlines) override;
 
     // The main frame asks this when the user closes it. True: objects of other programs keep the program alive, so the user's windows
     // are closed and the frame is hidden, unless he has cancelled. False: the frame closes as usual.

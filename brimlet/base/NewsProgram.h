@@ -4,6 +4,8 @@
 #include "outside/mardrel/mardrel.h"
 #include "platform/ui/include/WinApp.h"
 
+#include <span>
+
 class CGlimberDocManager;
 class CView;
 
@@ -17,6 +19,7 @@ public:
     virtual bool LookupSymbols(std::string& symbols) = 0; // true: it is now what the user has picked; a list keeps its symbols
     virtual void ShowAlert(CView& list, NewsCursor& headlines) = 0;
     virtual void ForgetAlertView(CView& list) = 0;
+    virtual void ForgetAlerts(std::span<const int32_t> headlines) = 0; // they are deleted
 
 protected:
     ~NewsProgram() = default;

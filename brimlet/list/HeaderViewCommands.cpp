@@ -232,7 +232,9 @@ void CHeaderView::DeleteSelection() {
     if (asks && MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
     if (!FromWindowHandle(self)) return; // its list was closed meanwhile
     const int first = m_table.GetNextItem(-1, LVNI_SELECTED);
+    const std::vector<int32_t> deleted = m_table.Rows().IdsOf(m_table.GetSelection());
     ApplyToSelection(kDeleteCommand);
+    GlimberApp()->ForgetAlerts(deleted);
     SelectRow(std::min(first, m_table.GetItemCount() - 1));
     m_deletedAt = TickCount64();
 }

@@ -95,9 +95,17 @@ std::vector<CAlertPopup::SeenEntry> CAlertPopup::InSight() const {
     return seen;
 }
 
+void CAlertPopup::RemoveIf(const std::function<bool(const AlertEntry&)>& leaves) {
+    m_seen.Forget(); // it may hold some of them
+    if (std::erase_if(m_entries, leaves)) Render();
+}
+
 void CAlertPopup::RemoveView(const CView& list) {
-    m_seen.Forget(); // it may hold some of this list
-    if (std::erase_if(m_entries, [&](const AlertEntry& entry) { return entry.list == &list; })) Render();
+    RemoveIf([&](const AlertEntry& entry) { return entry.list == &list; });
+}
+
+void CAlertPopup::RemoveHeadlines(std::span<const int32_t> headlines) {
+    RemoveIf([&](const AlertEntry& entry) { return std::ranges::count(headlines, entry.headline.Number(HeadlineField::Id)) > 0; });
 }
 
 void CAlertPopup::OnSettingChanged(SettingId id) {

@@ -7,6 +7,8 @@
 #include "platform/ui/include/PassiveWnd.h"
 #include "platform/ui/include/RowsBeforeMove.h"
 
+#include <functional>
+#include <span>
 #include <vector>
 
 class CView;
@@ -21,6 +23,7 @@ public:
 
     void AddAlerts(CView& list, NewsCursor& headlines); // the list is a view of a CHeaderDoc
     void RemoveView(const CView& list);
+    void RemoveHeadlines(std::span<const int32_t> headlines);
     void OnSettingChanged(SettingId id);
 
 private:
@@ -40,6 +43,7 @@ private:
     CRect PagePlace() const;
     std::vector<SeenEntry> InSight() const;
     const AlertEntry* MeantByClick(size_t link) const; // null: nothing stood there
+    void RemoveIf(const std::function<bool(const AlertEntry&)>& leaves);
     void Render();
     void FollowMouse();
     bool IsMouseResting() const;

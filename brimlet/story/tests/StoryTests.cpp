@@ -276,16 +276,18 @@ TEST_F(Story, ThePopupListsTheTenNewestAndAClickShowsOne) {
     EXPECT_THAT(PopupPage(), testing::AllOf(HasSubstr("live 3&"), Not(HasSubstr("live 2&"))));
     PageOf(*Popup(), CAlertPopup::kPageId).Click("link:1");
     EXPECT_THAT(list.Selected(), ElementsAre("<live 11>"));
+    GiveCommand(ID_DELETE_HEADLINES);
+    EXPECT_THAT(PopupPage(), Not(HasSubstr("live 11")));
 
     GiveCommand(ID_DISPLAY_FLAGGED); // the list shows none of them now
-    PageOf(*Popup(), CAlertPopup::kPageId).Click("link:2");
+    PageOf(*Popup(), CAlertPopup::kPageId).Click("link:1");
     ASSERT_EQ(app->Documents().AllDocuments().size(), 2u);
     EXPECT_EQ(app->Documents().AllDocuments().back()->GetTitle(), "<live 10>");
 
     list.document.Frame()->ActivateFrame();
     GiveCommand(ID_DISPLAY_ALL);
     SetSettingInt(SettingId::SinglePreview, 1); // no story stands below the list
-    PageOf(*Popup(), CAlertPopup::kPageId).Click("link:3");
+    PageOf(*Popup(), CAlertPopup::kPageId).Click("link:2");
     EXPECT_THAT(list.Selected(), ElementsAre("<live 9>"));
     ASSERT_EQ(app->Documents().AllDocuments().size(), 2u);
     EXPECT_EQ(app->Documents().AllDocuments().back()->GetTitle(), "<live 9>");
