@@ -114,6 +114,7 @@ BOOL CMainFrame::PreTranslateMessage(MSG& message) {
     if (message.message == WM_KEYDOWN && message.wParam == 'A' && dynamic_cast<const CEdit*>(target)) return FALSE;
     if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
     if (message.message == WM_CHAR && message.wParam > VK_SPACE && dynamic_cast<const CHeadlineTable*>(target)) {
+        if (!m_filterBar.IsWindowVisible()) ShowControlBar(&m_filterBar, TRUE); // Enter would open the selected story
         m_filterBar.TypeSymbol(UINT(message.wParam));
         return TRUE;
     }

@@ -171,6 +171,7 @@ TEST_F(HeaderView, KeysThatFollowEachOtherQuicklyEachMeanTheNextHeadline) {
 TEST_F(HeaderView, ASymbolTypedOnTheRowsGoesToTheQuerysField) {
     const ListWindow list = ListOf({"a", "b"});
     list.Mouse("click", 1);
+    GiveCommand(ID_VIEW_QUERY_BAR); // hides it
     for (const char* key : {"x", "y"}) {
         drive::Key(key);
         PumpFor(0);
