@@ -70,3 +70,11 @@ with Desk(program="brimlet") as desk:
     desk.choose("Service", "Market Wire (MW)")
     desk.type("ABC\n")
     desk.sees("Sample: ABC, Market Wire (MW)*")
+
+    # A template that he has named is among the recent files.
+    desk.menu("File", "Save Template As...")
+    desk.press("ctrl+a")
+    desk.type("mine\n")
+    desk.sees_no("Save Copy As")
+    desk.menu("File")
+    desk.sees("*mine.hqt", kind="item")
