@@ -103,6 +103,7 @@ private:
     bool AddsAlert(const MSG& message);
     bool IsAtRest(const MSG& message) const; // a key there isn't meant for the box
     bool CopiesInView(const MSG& message);
+    void PasteSymbol();
     void NoteClick(const CWnd* target);
     void MarkClicked(const CWnd* target);
     std::string IntervalText() const;

@@ -223,6 +223,7 @@ void ExpressionBar::OnWholeDay() {
 // Keys typed into a chart go to the expression bar.
 void ExpressionBar::ForwardKey(UINT character, const CWnd* from) {
     if (!SymbolBox()) return;
+    if (character == kCtrlV) return PasteSymbol();
     if (IsWriting() && m_typedFor != Frame().GetTopView()) DropTyped(); // a sheet shows no expression of its own in its place
     const bool isComma = character == ',', atInterval = isComma || (IsDigit(character) && !SymbolBox()->GetWindowText().empty());
     if (!atInterval && (!BeginsSymbol(character) || !SymbolBox()->IsWindowEnabled())) return;
@@ -366,6 +367,12 @@ bool ExpressionBar::CopiesInView(const MSG& message) {
     else if (top == CWnd::GetFocus()) // else it is minimised
         top->SendMessage(WM_CHAR, kCtrlV, 1);
     return true;
+}
+
+// Into a window that takes no lists. A copied symbol counts as entered, and anything else is shown in its box first.
+void ExpressionBar::PasteSymbol() {
+    const std::string text = Trim(GetCopiedText());
+    if (!text.empty() && !IsCopiedList(Frame().GetTopView()) && SymbolBox()->IsWindowEnabled()) TakeEntry({text, LooksLikeSymbol(text)});
 }
 
 bool ExpressionBar::LeavesToView(const MSG& message) {

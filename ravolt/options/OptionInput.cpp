@@ -81,9 +81,7 @@ void EOptionView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     GridView::OnKeyDown(key, repeat, flags);
 }
 
-void EOptionView::OnChar(UINT character, UINT, UINT) {
-    if (character > ' ') Frame().ForwardKeyToToolbar(character);
-}
+void EOptionView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }
 
 // ---- The toolbar
 

@@ -1,5 +1,6 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
+#include "platform/ui/include/Clipboard.h"
 #include "platform/ui/include/Notice.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/Preferences.h"
@@ -335,6 +336,15 @@ TEST(ExpressionBar, OnlyACopiedListIsPastedIntoTheWindow) {
     paste("GE\nORCL\n");
     EXPECT_EQ(CWnd::GetFocus(), &view);
     EXPECT_EQ(frame.Text(kSymbol) + "," + frame.Text(kInterval), "IBM,5");
+    for (const auto& [text, expression] : {std::pair("NYSE:GE\n", "NYSE:GE"), {"GE - ORCL", ""}}) { // the second stands in the box
+        QApplication::clipboard()->setText(QString::fromLatin1(text));
+        view.SetFocus();
+        view.expression.clear();
+        view.SendMessage(WM_CHAR, kCtrlV, 1);
+        EXPECT_EQ(view.expression, expression);
+        EXPECT_EQ(frame.Text(kSymbol), Trim(text));
+    }
+    frame.bar.DropTyped();
 
     view.kind = kQuoteWindow;
     const std::pair<const char*, bool> kLines[] = {{"GE ORCL XYZ", true}, {"GE\tORCL\r\n", true}, {"GE, ORCL, XYZ", true}, {"GE,D", false},
