@@ -74,7 +74,7 @@ with Desk(program="brimlet") as desk:
     # A template that he has named is among the recent files.
     desk.menu("File", "Save Template As...")
     desk.press("ctrl+a")
-    desk.type("mine\n")
+    desk.type(f"{desk.place}/mine\n")
     desk.sees_no("Save Copy As")
     desk.menu("File")
     desk.sees("*mine.hqt", kind="item")
