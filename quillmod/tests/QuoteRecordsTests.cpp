@@ -43,7 +43,7 @@ TEST_F(Records, FieldsBecomeQuoteFieldsByTheirFormat) {
              .Int(2000, 1)
              .Texts(50, {"a"})
              .End());
-    EXPECT_EQ(Number(quote, FIELD_LAST), 4312); // the base code counts from the first full set on
+    EXPECT_EQ(Number(quote, FIELD_LAST), 43.12);
     Play(Record().Text(17, "C@@@@@").Char(36, 'm').Text(35, "NYSE").End());
     EXPECT_EQ(Number(quote, FIELD_LAST), 43.12);
     EXPECT_EQ(Number(quote, FIELD_TRADE), 43.12);
