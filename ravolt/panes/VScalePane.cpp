@@ -149,7 +149,10 @@ void CVScalePane::SetAutoScale(bool on) {
 
 void CVScalePane::Refresh(bool force) {
     m_bPartOfData |= force;
-    if (m_bAutoScale || force) SetDirty(ChartChange::kScale);
+    if (m_bAutoScale || force)
+        SetDirty(ChartChange::kScale);
+    else
+        Invalidate(); // the range stays, but its markers are those of the bars in sight
 }
 
 // While data arrive the range only grows; it shrinks when the scale is refreshed. One that is set by hand stays, once it has all data.

@@ -72,10 +72,13 @@ public:
         const CSelect select(dc, font);
         dc.SetTextColor(m_crText);
         dc.SetBkColor(m_crBack);
-        m_pHScale->Draw(dc);
+        const auto draw = [&](CPane& pane) {
+            if (dc.RectVisible(pane.GetRect())) pane.Draw(dc);
+        };
+        draw(*m_pHScale);
         for (auto& pane : m_arrPanes) {
-            pane->GetVScale()->Draw(dc);
-            pane->Draw(dc);
+            draw(*pane->GetVScale());
+            draw(*pane);
         }
     }
     void Spoil(const CRect& area) { m_dc.FillSolidRect(area, 0x123456); } // so that a paint that leaves something out shows

@@ -201,6 +201,19 @@ TEST_F(Curves, PaintedPieceByPieceLookAsInAWholePaint) {
     }
 }
 
+TEST_F(Curves, PulledBackChartMovesOnWithItsMarkersAlsoOnAScaleSetByHand) {
+    chart.Add(kVolumeStudy);
+    chart.ScrollAndRefresh(-3 - chart.m_pHScale->GetBarOffset());
+    chart.PaintAll();
+    for (const bool automatic : {true, false}) {
+        SCOPED_TRACE(automatic);
+        chart.Price().GetVScale()->SetAutoScale(automatic);
+        ExpectPiecesMakeTheWhole();
+        chart.NewBar();
+        ExpectPiecesMakeTheWhole();
+    }
+}
+
 TEST_F(Curves, TheWaveUnderTheMouseIsThicker) {
     const PaneStudies& studies = chart.Price().Studies();
     chart.Add(kWaveStudy);
