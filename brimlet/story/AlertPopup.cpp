@@ -56,6 +56,11 @@ void CAlertPopup::OnSize(UINT kind, int cx, int cy) {
 
 void CAlertPopup::OnWindowPosChanged(WINDOWPOS& pos) {
     CPassiveWnd::OnWindowPosChanged(pos);
+    if (IsIconic()) { // it can't be restored without taking the keys, so the next alert makes it anew
+        m_entries.clear();
+        DestroyWindow();
+        return;
+    }
     if (!IsWindowVisible()) return;
     const CRect place = GetWindowRect();
     ByteWriter out;

@@ -337,6 +337,11 @@ TEST_F(Story, ThePopupKeepsItsPlaceAndGoesAfterItsTime) {
     ASSERT_TRUE(Start() && OpenList());
     news.SendOne({"second"});
     ASSERT_TRUE(SoonInPopup("second"));
+    Popup()->ShowWindow(SW_MINIMIZE); // as the desktop's button does
+    ASSERT_TRUE(Soon([] { return !Popup(); }));
+    news.SendOne({"after it"});
+    ASSERT_TRUE(SoonInPopup("after it"));
+    EXPECT_FALSE(Popup()->IsIconic());
     EXPECT_NEAR(Popup()->GetWindowRect().left, place.left, 4);
     Popup()->MoveWindow({GetCursorPos() + CSize(-9, -9), place.Size()});
     SetSettingInt(SettingId::AlertTimeout, 1);
