@@ -157,6 +157,7 @@ void CMSBrowserView::FollowSymbol(const std::string& expression) {
     if (!m_page.kinds || !follows) return;
     const std::string symbol = Trim(MappedSymbol(SymbolPart(expression.substr(0, kLongestExpression))));
     if (symbol.empty() || symbol == m_symbol) return;
+    if (m_symbolBefore.empty()) m_symbolBefore = m_symbol;
     m_symbol = symbol;
     m_serviceSymbol.clear();
     ShowPage(m_page);
@@ -181,6 +182,7 @@ bool CMSBrowserView::LoadState(StreamData& stream) {
     SetLink(stream.GetLong());
     m_symbol = stream.GetString();
     m_serviceSymbol.clear();
+    m_symbolBefore.clear();
     m_page.text = stream.GetString();
     m_page.kinds = stream.GetDWord();
     LoadPage();
@@ -206,8 +208,12 @@ void CMSBrowserView::LoadPage() {
     const bool isFormula = IsFormula(m_symbol.c_str()); // the service would name it by its first symbol
     if (isFormula) m_serviceSymbol = m_symbol;
     if (wholeFeed || isFormula || !m_page.NeedsSymbol()) return NavigateWithParameters();
-    m_lookup.Ask(m_symbol, isHeadlines ? kRenewLookupMs : 0, [this](const std::string& name) {
-        if (!name.empty()) m_symbol = m_serviceSymbol = name;
+    m_lookup.Ask(m_symbol, isHeadlines ? kRenewLookupMs : 0, [this](const SymbolLookup::Answer& answer) {
+        if (answer.isUnknown && !m_symbolBefore.empty() && !Frame().IsTopView(this)) { // as the other linked windows do
+            m_symbol = std::exchange(m_symbolBefore, {});
+            return LoadPage();
+        }
+        if (!answer.name.empty()) m_symbol = m_serviceSymbol = answer.name;
         NavigateWithParameters();
     });
 }
@@ -226,6 +232,7 @@ void CMSBrowserView::NavigateWithParameters() {
         RequestAddress(m_page.For(AskedSymbol(), m_isNewsSource), logsOn ? std::optional(Frame().ArkwellUser()) : std::nullopt);
     if (logsOn) E_LOG("StreamingHeadlineView: Navigating to %s\r\n", WithoutPasswords(request));
     m_userLeads = m_walksHistory = false;
+    m_symbolBefore.clear();
     m_web.Navigate(request);
     UpdateCaption();
 }

@@ -75,6 +75,7 @@ private:
     PageAddress m_page;
     std::string m_symbol;
     std::string m_serviceSymbol; // empty until the service has answered for the present symbol
+    std::string m_symbolBefore;  // of the page that still stands while the service looks up the next
     bool m_isNewsSource = false;
     int32_t m_link = kLinkWhenActive;
     CaptionBarControl* m_linkButton = nullptr; // the frame's

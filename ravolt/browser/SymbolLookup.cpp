@@ -34,14 +34,16 @@ void SymbolLookup::Poll() {
         if (m_renewMs && TickCount64() - m_askedTick >= m_renewMs) Request();
         return;
     }
+    constexpr int kNotFound = 2;
     char name[kLongestName + 1] = "";
+    const bool isUnknown = m_set && m_set->GetSymbolStatus() == kNotFound;
     if (m_set) {
         m_set->EnterRead();
         if (!m_set->GetExpr(name, sizeof name, false, nullptr)) *name = 0;
         m_set->LeaveRead();
     }
     Cancel();
-    std::exchange(m_take, {})(name);
+    std::exchange(m_take, {})({name, isUnknown});
 }
 
 void SymbolLookup::DeleteSet() {

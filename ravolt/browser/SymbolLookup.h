@@ -9,7 +9,11 @@ class SnapshotSet;
 
 class SymbolLookup {
 public:
-    using Taker = std::function<void(const std::string& name)>; // empty: the service has no name for it
+    struct Answer {
+        std::string name; // empty: the service has none for it
+        bool isUnknown;
+    };
+    using Taker = std::function<void(const Answer& answer)>;
 
     SymbolLookup() = default;
     ~SymbolLookup() { Cancel(); }

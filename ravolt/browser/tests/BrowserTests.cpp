@@ -125,6 +125,8 @@ TEST_F(Browser, OnlyLinkedWindowsFollow) {
     EXPECT_EQ(Next(plain), "http://127.0.0.1:9/a%20b");
     for (CMSBrowserView* view : {&behind, &plain, &always}) Tell(*view, "IBM,5");
     EXPECT_EQ(Next(always), "/quote?symbols=IBM");
+    Tell(always, "ZZNONE,5"); // the window on top refuses it
+    EXPECT_EQ(Next(always), "/quote?symbols=IBM");
     EXPECT_THAT(Saved(behind) + Saved(plain), Not(HasSubstr("IBM")));
     EXPECT_THAT(Saved(always), testing::AllOf(HasSubstr("IBM"), HasSubstr("http://*.localhost/quote?symbols=%s")));
 }
