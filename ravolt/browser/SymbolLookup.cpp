@@ -35,6 +35,9 @@ void SymbolLookup::Poll() {
         return;
     }
     constexpr int kNotFound = 2;
+    constexpr uint64_t kExchangeWaitMs = 1000; // it can come a moment after the quote, and belongs to the name
+    if (m_set && m_set->GetSymbolStatus() != kNotFound && !m_set->GetEaServerSymbol() && TickCount64() - m_askedTick < kExchangeWaitMs)
+        return;
     char name[kLongestName + 1] = "";
     const bool isUnknown = m_set && m_set->GetSymbolStatus() == kNotFound;
     if (m_set) {

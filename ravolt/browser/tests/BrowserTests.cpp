@@ -87,7 +87,7 @@ TEST_F(Browser, FollowsTheSymbolAsTheServiceNamesIt) {
     CMSBrowserView& view = Open(browsers, NamedUrl("SEC_S") + " ibm");
     EXPECT_EQ(Next(view), "/filings?symbols=IBM");
     view.Web().Recorder()->SetTitle("Filings");
-    EXPECT_THAT(Caption(view), testing::AnyOf("Filings [NYSE:IBM]", "Filings [IBM]")); // the quote can come before the exchange is known
+    EXPECT_EQ(Caption(view), "Filings [NYSE:IBM]");
     Prefs().m_nChildWindowTitleFormat = 4;
     view.SendMessage(WM_VIEW_NOTICE, kTitleFormatChanged);
     Next(view);
