@@ -54,6 +54,17 @@ addEventListener('click', event => {
   const meant = swap.links.find(({place}) => press.x >= place.left && press.x < place.right && press.y >= place.top && press.y < place.bottom);
   [...document.links].find(link => link.href == meant?.href)?.click();
 }, true);
+const rowOf = node => (node?.closest ? node : node?.parentElement)?.closest('main tr');
+const placeInRow = (node, offset) => {
+  const row = rowOf(node), link = row?.querySelector('a'), path = [];
+  if (!link) return () => null;
+  for (let at = node; at != row; at = at.parentNode) path.unshift([...at.parentNode.childNodes].indexOf(at));
+  return () => {
+    const again = rowOf([...document.links].find(({href}) => href == link.href));
+    const found = again && path.reduce((at, index) => at?.childNodes[index], again);
+    return found && [found, Math.min(offset, found.length ?? found.childNodes.length)];
+  };
+};
 setInterval(() => fetch(location.href).then(answer => answer.arrayBuffer()).then(bytes => {
   const text = new TextDecoder(document.characterSet).decode(bytes);
   const shown = document.querySelector('main'), fresh = new DOMParser().parseFromString(text, 'text/html').querySelector('main');
@@ -61,7 +72,11 @@ setInterval(() => fetch(location.href).then(answer => answer.arrayBuffer()).then
   const links = () => [...shown.querySelectorAll('a')], topOf = link => link.getBoundingClientRect().top;
   const first = scrollY > 0 && links().find(link => topOf(link) >= 0), place = first && topOf(first);
   swap = {time: now(), hand, links: links().map(link => ({href: link.href, place: link.getBoundingClientRect()}))};
+  const marked = getSelection(), {anchorNode, anchorOffset, focusNode, focusOffset} = marked;
+  const ends = marked.isCollapsed ? [] : [placeInRow(anchorNode, anchorOffset), placeInRow(focusNode, focusOffset)];
   shown.innerHTML = fresh.innerHTML;
+  const [begin, end] = ends.map(find => find());
+  if (begin && end) marked.setBaseAndExtent(...begin, ...end); // he is about to copy it
   const again = first && links().find(link => link.href == first.href);
   if (again) scrollBy(0, topOf(again) - place);
 }).catch(() => location.reload()), 2000);

@@ -29,3 +29,11 @@ with Desk(speed=20) as desk:
 
     # On a busy machine a click can come so late that it means the new one.
     assert any(opens_what_stood_there() for _ in range(5)), "Each click has opened the new headline"
+
+    # What he has marked to copy stays marked, and goes down with its lines.
+    def marked():
+        return [y for _, y in desk.spots((51, 143, 255), page)]
+
+    desk.drag((page.left + 200, page.top + 100), (page.left + 400, page.top + 170))
+    desk.until(marked, "marked headlines")
+    desk.until(lambda: max(marked(), default=0) > page.top + 190, "the marked headlines below a new one")
