@@ -361,11 +361,17 @@ static bool IsListTitle(const std::string& line) {
     return Lower(line) != Upper(line) && line.find_first_of("#,;|\t") == line.npos && !LooksLikeSymbol(line) && !IsSymbolHeading(line);
 }
 
+// "AA BA CAT" above "GE T C"
+static bool BeginsBlock(std::span<const std::string> lines) {
+    const auto isUpper = [](const std::string& line) { return line == Upper(line); };
+    return ReadPastedSymbols(lines.first(1)).lines.size() > 1 && IsBlock(lines.subspan(1)) && isUpper(lines[0]) == isUpper(lines[1]);
+}
+
 // A row's symbol is followed by its comments. An own list names the symbol's exchange, and most comments have small letters.
 std::vector<std::string> PartSymbols(std::vector<std::string> lines) {
     std::vector<std::string> filled;
     std::ranges::copy_if(lines, std::back_inserter(filled), [](const std::string& line) { return !Trim(line).empty(); });
-    const bool hasHeading = filled.size() > 1 && IsListTitle(Trim(filled.front()));
+    const bool hasHeading = filled.size() > 1 && IsListTitle(Trim(filled.front())) && !BeginsBlock(filled);
     const std::span<const std::string> list = std::span(filled).subspan(hasHeading);
     if (list.size() != 1 && !IsWrapped(list) && !IsBlock(list)) return lines;
     const PastedSymbols pasted = ReadPastedSymbols(list);

@@ -658,6 +658,8 @@ TEST_F(Sheet, OneLineOfSymbolsIsAListToo) {
         {"F, XYZ, IBM,\r\nGM, KO,\r\nNAV\r\n", {"F", "XYZ", "IBM", "GM", "KO", "NAV"}}, // one line that was wrapped
         {"KO, GE, F\nMSFT, IBM\n", {"KO", "GE", "F", "MSFT", "IBM"}},
         {"My picks for Monday:\nKO, GE,\nMSFT\n", {"#My picks for Monday:", "KO", "GE", "MSFT"}},
+        {"KO GE F\nMSFT IBM NAV\n", {"KO", "GE", "F", "MSFT", "IBM", "NAV"}},
+        {"tech picks\nMSFT IBM NAV\n", {"#tech picks", "MSFT", "IBM", "NAV"}},
         {"NYSE:F,SOLD,AGAIN\nNYSE:GM,HELD\n", {"F", "GM"}},
         {"F,SOLD,AGAIN\nGM,SOLD\n", {"F", "GM"}}, // no list has a symbol twice
     };
