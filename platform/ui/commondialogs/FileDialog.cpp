@@ -207,7 +207,10 @@ struct FileDialogWindow : QFileDialog {
     void FitExtension() {
         QLineEdit* const field = NameField();
         if (!field) return;
-        const QString name = field->text().trimmed(), ending = name.section(u'.', -1);
+        QString name = field->text().trimmed();
+        const bool isQuoted = name.startsWith(u'"') && name.indexOf(u'"', 1) == name.size() - 1;
+        if (!m_dialog.m_open && !isQuoted) name.replace(u'"', u'\''); // the toolkit would take only what stands between two
+        const QString ending = name.section(u'.', -1);
         if (name != field->text()) field->setText(name);
         const bool isForeign = !m_dialog.m_hasOwnFormat && !QMimeDatabase().suffixForFileName(name).isEmpty();
         const bool hasOwn = !ending.isEmpty() && (IsOffered(u'.' + ending) || isForeign);
@@ -234,10 +237,15 @@ struct FileDialogWindow : QFileDialog {
     }
     void TakeOver() { m_dialog.m_path = FromQt(selectedFiles().value(0)); }
     void accept() override {
+        if (NameField() && NameField()->text() == QLatin1String("..")) return QFileDialog::accept(); // the folder above
         FitExtension();
         TakeOver();
         if (const std::string folder = m_dialog.GetFolderPath(); !m_dialog.m_open && !folder.empty() && !IsFolder(folder)) {
             AfxMessageBox("This folder does not exist:\n" + folder, MB_ICONEXCLAMATION);
+            return ChooseName();
+        }
+        if (m_dialog.m_hasOwnFormat && !m_dialog.m_open && m_dialog.GetFileName().starts_with('.')) {
+            AfxMessageBox("Files whose names begin with a dot are hidden: you would not find this one again.", MB_ICONEXCLAMATION);
             return ChooseName();
         }
         if (panel.m_hWnd && !panel.Exchange(true)) return;

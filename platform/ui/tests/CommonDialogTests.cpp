@@ -91,6 +91,8 @@ TEST(FileDialog, ADotInANameBeginsNoExtensionUnlessItLooksLikeOne) {
                                                                 {FALSE, "Monday 28.12.", "Monday 28.12.rvw"},
                                                                 {FALSE, "Ideas.new", "Ideas.new.rvw"},
                                                                 {FALSE, "other.csv", "other.csv"},
+                                                                {FALSE, "Q4 \"swing\" list", "Q4 'swing' list.rvw"},
+                                                                {FALSE, "\"quoted\"", "quoted.rvw"},
                                                                 {TRUE, "plain", "plain"},
                                                                 {TRUE, "Look 28.12", "Look 28.12.rvw"},
                                                                 {TRUE, "look 28.12", "Look 28.12.rvw"},
@@ -154,6 +156,29 @@ TEST(FileDialog, NothingIsSavedInAMissingFolder) {
     EXPECT_EQ(dialog.DoModal(), IDOK);
     EXPECT_TRUE(told.starts_with("This folder does not exist"));
     EXPECT_EQ(dialog.GetFileName(), "table.csv");
+}
+
+TEST(FileDialog, ADotBeforeTheNameHidesNoFileAndTwoLeadToTheFolderAbove) {
+    const std::string folder = SuiteFolder() + "dotted/";
+    ASSERT_TRUE(CreateFolders(folder));
+    CFileDialog dialog(FALSE, "rvw", "", 0, "Workspaces|*.rvw||");
+    dialog.m_folder = folder;
+    dialog.m_hasOwnFormat = true;
+    std::string told;
+    WhenFileDialogOpens([&](QFileDialog& window) {
+        dialog.SetFileNameText(".mine");
+        drive::OnNextMessageBox(IDOK, &told);
+        static_cast<QDialog&>(window).accept();
+        EXPECT_TRUE(window.isVisible());
+        dialog.SetFileNameText("..");
+        static_cast<QDialog&>(window).accept();
+        EXPECT_TRUE(window.isVisible());
+        dialog.SetFileNameText("mine");
+        static_cast<QDialog&>(window).accept();
+    });
+    EXPECT_EQ(dialog.DoModal(), IDOK);
+    EXPECT_TRUE(told.starts_with("Files whose names begin with a dot are hidden"));
+    EXPECT_EQ(dialog.GetPathName(), SuiteFolder() + "mine.rvw");
 }
 
 TEST(FileDialog, EnterOpensTheNamedFileAlsoBehindAClickBesideTheFiles) {
