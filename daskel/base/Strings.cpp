@@ -42,7 +42,7 @@ constexpr StringRow kTexts[] = {
     {1531, "Auto Scan"},
     {UnknownStatus, "Unknown"},
 
-    {TooManyLinks, "You have reached DDEML's maximum number of hot links. Please limit active hot links to 2500."},
+    {TooManyLinks, "You have reached DDEML's maximum number of hot links. Please limit active hot links to 2000."},
 
     // The disk tasks
     {1651, "Erasing DB (ram)"},
