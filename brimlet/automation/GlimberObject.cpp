@@ -65,14 +65,16 @@ DispatchResult GlimberObject::Embed() {
     return {};
 }
 
+// A script does this at any moment. From who works in another program it takes no keys.
 DispatchResult GlimberObject::Show() {
+    const int show = CWnd::GetActiveWindow() ? -1 : SW_SHOWNA;
     if (!m_document->Frame()) {
         if (m_document->IsEmbedded())
-            CInPlaceFrame::Open(*m_document, m_size);
+            CInPlaceFrame::Open(*m_document, m_size, show);
         else if (CFrameWnd* frame = m_document->GetDocTemplate()->CreateNewFrame(m_document))
             frame->InitialUpdateFrame(m_document, TRUE);
     }
-    m_document->BringForward();
+    m_document->BringForward(show);
     return m_document->Frame() ? DispatchResult() : DispatchResult::Failure("the window cannot be made");
 }
 

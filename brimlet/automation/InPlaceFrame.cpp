@@ -12,7 +12,7 @@ CInPlaceFrame::CInPlaceFrame(CGlimberDoc& document, CSize& viewSize) : m_documen
     OnCommand(ID_CANCEL_IN_PLACE, &CInPlaceFrame::OnCancelInPlace);
 }
 
-CInPlaceFrame* CInPlaceFrame::Open(CGlimberDoc& document, CSize& viewSize) {
+CInPlaceFrame* CInPlaceFrame::Open(CGlimberDoc& document, CSize& viewSize, int show) {
     const CSize wanted = viewSize.cx > 0 && viewSize.cy > 0 ? viewSize : kUsualSize;
     auto* docTemplate = static_cast<CGlimberDocTemplate*>(document.GetDocTemplate());
     CCreateContext context{docTemplate->ViewMaker(), &document, docTemplate};
@@ -20,6 +20,7 @@ CInPlaceFrame* CInPlaceFrame::Open(CGlimberDoc& document, CSize& viewSize) {
     if (!frame->LoadFrame(IDR_IN_PLACE, WS_OVERLAPPEDWINDOW | FWS_ADDTOTITLE, nullptr, &context)) return nullptr;
     if (CWnd* main = AfxGetMainWnd()) frame->SetIcon(main->GetIcon());
     frame->SetViewSize(wanted);
+    if (show >= 0) frame->m_nCmdShow = show;
     frame->InitialUpdateFrame(&document, TRUE);
     return frame;
 }

@@ -5,7 +5,7 @@
 class CInPlaceFrame : public CFrameWnd {
 public:
     // `viewSize` is the size to begin with, and follows the view from then on; it must outlive the frame.
-    static CInPlaceFrame* Open(CGlimberDoc& document, CSize& viewSize);
+    static CInPlaceFrame* Open(CGlimberDoc& document, CSize& viewSize, int show);
     void SetViewSize(CSize size);
 
 private:

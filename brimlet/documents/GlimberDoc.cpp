@@ -90,11 +90,11 @@ void CGlimberDoc::OpenItem(const std::string& itemName, ClientEvent instead) {
 
 CFrameWnd* CGlimberDoc::Frame() const { return Views().empty() ? nullptr : Views().front()->GetParentFrame(); }
 
-void CGlimberDoc::BringForward() {
+void CGlimberDoc::BringForward(int show) {
     CFrameWnd* frame = Frame();
     if (!frame) return;
-    if (CFrameWnd* top = frame->GetTopLevelFrame(); top && top != frame) top->ActivateFrame();
-    frame->ActivateFrame();
+    if (CFrameWnd* top = frame->GetTopLevelFrame(); top && top != frame) top->ActivateFrame(std::exchange(show, -1));
+    frame->ActivateFrame(show);
 }
 
 CVariant CGlimberDoc::TellClient(ClientEvent event, const CVariant& argument) {

@@ -68,8 +68,8 @@ public:
     virtual void OpenHeadline(const std::string& itemName);
     void OpenFilter(const std::string& itemName);
 
-    CFrameWnd* Frame() const; // null for an object that isn't shown
-    void BringForward();
+    CFrameWnd* Frame() const;         // null for an object that isn't shown
+    void BringForward(int show = -1); // SW_SHOWNA leaves the keys where they are
     void UpdateTitle();
 
     // As an object of another program

@@ -16,3 +16,18 @@ with Desk(program="brimlet") as desk:
         answer = subprocess.run(["/bin/bash", "-c", script], env=environment, capture_output=True, text=True)
         assert answer.returncode == 0 and "error" not in answer.stdout, answer.stdout + answer.stderr
     assert re.search(r" - [1-9]\d*$", answer.stdout, re.M), answer.stdout
+
+    # It opens in the middle of a trader's word, and takes none of his letters.
+    news, desk.program = desk.process, "ravolt"
+    desk.start()
+    desk.click("*,5 --*")
+    desk.type("MS")
+    with subprocess.Popen(["suite", "object"], env=environment, stdin=subprocess.PIPE, text=True) as client:
+        client.stdin.write("create Hollet.GlimberFilter\nembed\nshow\n")
+        client.stdin.flush()
+        ravolt, desk.process = desk.process, news
+        desk.sees("Hollet - *")
+        desk.process = ravolt
+        desk.type("FT\n")
+        desk.sees("*MSFT,5 --*")
+        client.kill()

@@ -79,7 +79,10 @@ void CFrameWnd::InitialUpdateFrame(CDocument* document, BOOL visible) {
 void CFrameWnd::ActivateFrame(int show) {
     if (show < 0) show = IsIconic() ? SW_RESTORE : !(GetStyle() & WS_VISIBLE) ? m_nCmdShow : SW_SHOW;
     ShowWindow(show);
-    if (m_hWnd) SetForegroundWindow();
+    if (show == SW_SHOWNA)
+        SetWindowPos(wndTop, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    else if (m_hWnd)
+        SetForegroundWindow();
 }
 
 // ---- Commands
