@@ -143,8 +143,10 @@ bool EChartView::HasClickOutside(const CDataPane& pane) const {
 
 bool EChartView::AgreesToRemovePane(const CDataPane& pane) {
     const std::string where = HasSelectionOutside(pane) ? "What you have selected in another one stays." : "Your last click was elsewhere.";
+    const auto& studies = pane.Studies().List();
+    const std::string name = studies.empty() ? "this pane" : "the pane " + studies.front()->GetTitle();
     const HWND self = m_hWnd;
-    return AfxMessageBox("Remove this pane? " + where, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && FromWindowHandle(self);
+    return AfxMessageBox("Remove " + name + "? " + where, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && FromWindowHandle(self);
 }
 
 BOOL EChartView::OnMouseWheel(UINT flags, short delta, CPoint) {

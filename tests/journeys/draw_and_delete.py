@@ -86,7 +86,7 @@ with Desk() as desk:
     desk.click((chart.left + 200, chart.top + 200))
     desk.hover((chart.left + 400, desk.sees("Volume", inside="*MSFT,D --*").top + 60))
     desk.press("Delete")
-    desk.answer("Remove this pane[?] Your last click was elsewhere.", "n")
+    desk.answer("Remove the pane Volume[?] Your last click was elsewhere.", "n")
 
     # Beside a line in a study's pane he may have meant that.
     bottom = desk.sees("Volume", inside="*MSFT,D --*").top + 120
@@ -116,7 +116,7 @@ with Desk() as desk:
     desk.click((chart.left + 400, bottom - 30))
     desk.hover((chart.left + 400, rsi.top + 30))
     desk.press("Delete")
-    desk.answer("Remove this pane[?] What you have selected in another one stays.", "y")
+    desk.answer("Remove the pane RSI(14)[?] What you have selected in another one stays.", "y")
     desk.sees_no("RSI*", inside="*MSFT,D --*")
     desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
     bottom = desk.sees("Volume", inside="*MSFT,D --*").top + 120

@@ -39,7 +39,7 @@ with Desk() as desk:
     below = (chart.left + 300, volume.top + 60)
     pull(below, (60, 0))
     desk.press("Delete")
-    desk.answer("Remove this pane[?] Your last click was elsewhere.", "n")
+    desk.answer("Remove the pane Volume[?] Your last click was elsewhere.", "n")
     desk.press("Home")
     desk.until(lambda: dates() == newest, "today")
     desk.click((chart.left + 300, chart.top + 400))
