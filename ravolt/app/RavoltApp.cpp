@@ -64,7 +64,10 @@ BOOL RavoltApp::InitInstance() {
     if (wrong.empty() && !HasDisplay() && !arguments.empty() && IsWorkspaceName(arguments[0]) && !FileExists(arguments[0]))
         wrong = arguments[0] + " does not exist"; // a window would ask about it
     if (!wrong.empty() && !TellMistyped(wrong)) return FALSE;
-    if (!HandOverToRunningInstance()) return FALSE;
+    if (!HandOverToRunningInstance()) {
+        if (!wrong.empty()) m_exitCode = EXIT_FAILURE;
+        return FALSE;
+    }
     CreateUserFolders();
     CreateOwnSounds();
     m_name = "Ravolt_6_2_1"; // the profile's

@@ -325,6 +325,7 @@ std::string MistypedOption(const std::vector<std::string>& arguments) {
                 return argument + " is one file too many: each option takes one"; // as of a shell's pattern
             if (argument.size() > 1 && (argument[0] == '/' || argument[0] == '-')) return argument + " is no option";
             if (exports) return argument + " stands behind no option"; // no window shows it
+            if (!argument.empty() && argument != "-" && argument == WithoutOptions(arguments)[0]) return argument + " is no workspace";
         }
     }
     return "";

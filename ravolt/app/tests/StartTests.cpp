@@ -41,6 +41,7 @@ TEST(CommandLine, IsTakenApart) {
     EXPECT_EQ(MistypedOption({"--history=prices.txt", "/out", "list.txt"}), "--history=prices.txt is no option");
     EXPECT_EQ(MistypedOption({"/out", "list.txt", "weekly.txt"}), "weekly.txt stands behind no option");
     EXPECT_EQ(MistypedOption({"-", "IBM"}), "");
+    EXPECT_EQ(MistypedOption({"/history", "prices.txt", "IBM"}), "IBM is no workspace");
     EXPECT_EQ(MistypedOption({"/data/new.rvw", "IBM"}), "") << "its window tells that it is missing";
     EXPECT_EQ(MistypedOption({"/out", "list.txt", "/OUT", "more.txt"}), "/OUT is there twice");
     EXPECT_EQ(MistypedOption({"/out", "list.txt", "/proc/self/stat"}), "/proc/self/stat is one file too many: each option takes one");
