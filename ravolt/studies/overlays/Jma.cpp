@@ -17,7 +17,7 @@ constexpr UINT kRising = 1101, kFalling = 1799, kSingleColor = 1714; // only fil
 
 StudyPlan Plan(const Jma& s, const std::string& symbol) {
     const std::string title = s.phase ? Format("JMA(%d,%d)", s.length, s.phase) : Format("JMA(%d)", s.length);
-    return {.title = "Moving Average",
+    return {.title = "Jurik JMA",
             .requests = {Format("JMA(%s,%s,%d,%d,%d)", symbol, GetPriceFieldName(s.source), s.length, s.phase, s.offset)},
             .offset = s.offset,
             .curves = {StudyCurve("Close", s.risingColor, s.width).Falling(s.fallingColor).Style(s.style).Reported(s.report, title)}};

@@ -79,7 +79,7 @@ TEST_F(Curves, RequestsTitlesAndCursorLines) {
         {kParabolicSarStudy, "PSAR(%s,Close,0.02,0.02,0.2,2,0,0,0.01)", "Parabolic SAR", "", 1},
         {kWaveStudy, "ZIG(%s,High,Low,20,1)", "Quorvel\x99 Fibonacci Pattern Finder", "", 0},
         {kVwapStudy, "VWAP(%s)", "VWAP", "VWAP()", 1},
-        {kJmaStudy, "JMA(%s,Close,7,50,0)", "Moving Average", "JMA(7,50)", 1},
+        {kJmaStudy, "JMA(%s,Close,7,50,0)", "Jurik JMA", "JMA(7,50)", 1},
         {kFloatTurnoverStudy, "FTC(%s,100,0,50)", "Float Turnover Channel", "", 0}, // not on minutes
         {kVolumeAtPriceStudy, "%s", "Volume At Price", "", 0},
         {kStochasticStudy, "STOC(%s,14,3,1)", "Stochastic(14(1),3)", "%K(14,1) %D(3)", 2},
