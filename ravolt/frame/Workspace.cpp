@@ -182,6 +182,9 @@ void Workspace::TurnToFrame() {
 
 bool Workspace::Open(const std::string& path) {
     TurnToFrame();
+    // Else he would be asked about his changes for nothing. The open one may be saved at that question.
+    const bool isMissing = !path.empty() && !FileExists(path) && !NewestKept(path) && !IsUnsavedWelcome(path);
+    if (isMissing && CompareNoCase(path, m_strWorkspacePath) != 0) return OfferRemains("This workspace", path);
     if (!m_frame.m_closing->ProcessDirtyWorkspace()) return false;
     if (OpenUnsaved(path)) return true;
     if (IsUnsavedWelcome(path)) { // alerts that were made there lead back to it

@@ -72,6 +72,16 @@ TEST(Workspace, DamagedOrMissingFilesLeaveTheWindowsAlone) {
         EXPECT_TRUE(WriteWholeFile(other, good.substr(0, length)));
         EXPECT_FALSE(workspace.Read(other)) << length << " of " << good.size();
     }
+
+    Prefs().m_nSavePromptChoice = kAskToSave;
+    workspace.MarkDirty(true);
+    bool asked = false;
+    drive::OnNextDialog(231, [&](CDialog& question) {
+        asked = true;
+        question.SendMessage(WM_COMMAND, IDCANCEL);
+    });
+    EXPECT_FALSE(workspace.Open(TestHome::Folder() + "none.rvw"));
+    EXPECT_FALSE(asked);
 }
 
 TEST(Workspace, ACutFileOpensAsFarAsItGoesIfTheUserAgrees) {
