@@ -84,12 +84,14 @@ void StudyListDialog::OnRemove() {
     m_entries.erase(m_entries.begin() + index);
     List().DeleteString(index);
     List().SetCurSel(-1);
+    GotoDlgCtrl(&List());
 }
 
 void StudyListDialog::OnRemoveAll() {
     m_entries.clear();
     List().ResetContent();
-    if (m_list.removeAllEnds) EndDialog(IDOK);
+    if (m_list.removeAllEnds) return EndDialog(IDOK);
+    GotoDlgCtrl(&List());
 }
 
 void StudyListDialog::OnHideUnhide() {

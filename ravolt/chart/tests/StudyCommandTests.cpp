@@ -556,6 +556,9 @@ TEST_F(StudyCommands, EditStudiesDropsWhatGoesWithAPane) {
         bool edited = false;
         drive::OnNextDialog(FindStudyKind(kMovingAverageStudy)->list->dialog.number, [&](CDialog& study) {
             edited = true;
+            study.GetDlgItem(CLineListBox::kRemove)->SetFocus();
+            drive::Click(study, CLineListBox::kRemove);
+            EXPECT_EQ(study.GetDefID(), UINT(IDOK));
             study.EndDialog(IDCANCEL);
         });
         drive::Key("e"); // as in the lists of a single study
