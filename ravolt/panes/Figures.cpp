@@ -253,3 +253,8 @@ int Figures::PointAt(CPoint point) const {
             nearest = &handle;
     return nearest ? nearest->point : kNoPoint;
 }
+
+bool Figures::ShowsSelection() const {
+    const auto isInSight = [this](const Handle& handle) { return Overlap(BoxOf(handle.at, handle.at, handle.half), m_pane); };
+    return Overlap(m_area, m_pane) || std::ranges::any_of(m_handles, isInSight);
+}

@@ -78,6 +78,8 @@ private:
     CLineGroup& GroupOf(const std::string& symbol); // made when it is missing
     void Change(CLine& line, const std::function<void()>& change);
     bool IsInSight(const CLine& line);
+    bool IsSeenSelected(const CLine* line);
+    void DeleteUnseen(const CLine& line);
     bool IsAtDrawnLine() const;
     void DeleteLine(CLine& line);
     void EditLines(const CLine* line, Scope scope);

@@ -1,4 +1,5 @@
 // Selecting, placing, dragging and typing. A drawing that is dragged or typed in stays in its group, so nothing can lose it.
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "ravolt/base/DynaEditCtrl.h"
@@ -69,6 +70,11 @@ bool PaneLines::IsInSight(const CLine& line) {
     return !line.IsKnownOutOfView(axes) && Overlap(line.Layout(axes).Bounds(), m_pane.GetRect());
 }
 
+// Of a long line the pane may show a part without handles.
+bool PaneLines::IsSeenSelected(const CLine* line) {
+    return line && line == m_pSelLine && IsInSight(*line) && line->Layout(*m_axes).ShowsSelection();
+}
+
 // Who has gone on to another pane or chart means that.
 bool PaneLines::IsAtDrawnLine() const {
     const CDataPane* under = m_pane.GetView().PaneUnderMouse();
@@ -93,15 +99,26 @@ bool PaneLines::DeleteSelectedLine() {
     else if (!line)
         line = drawn;
     if (!line || !IsInSight(*line)) return false;
-    DeleteLine(*line);
+    if (line == m_pSelLine && !IsSeenSelected(line))
+        DeleteUnseen(*line);
+    else
+        DeleteLine(*line);
     return true;
+}
+
+void PaneLines::DeleteUnseen(const CLine& line) {
+    const uint64_t id = line.Id();
+    const auto alive = Watch();
+    const std::string question = Format("Remove the selected drawing (%s)? Its handles are out of sight.", line.GetToolName());
+    if (AfxMessageBox(question, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES || alive.expired()) return;
+    if (CLine* meant = m_pLineGroup ? m_pLineGroup->Find(id) : nullptr) DeleteLine(*meant);
 }
 
 // A clone leaves the mouse, which would take it back.
 bool PaneLines::OnKey(UINT key) {
     const bool isCarried = m_drag && m_drag->GetKind() == LineDrag::kCarrying;
     CLine* line = isCarried ? m_pNewLine.get() : m_drag ? nullptr : m_pSelLine;
-    if (!line || !Axes().IsReady() || !IsInSight(*line)) return false;
+    if (!line || !Axes().IsReady() || !(isCarried ? IsInSight(*line) : IsSeenSelected(line))) return false;
     bool taken = false;
     Change(*line, [&] { taken = line->OnArrowKey(*m_axes, key); });
     if (!taken) return false;
@@ -128,7 +145,7 @@ bool PaneLines::OnLButtonDown(UINT flags, CPoint point) {
     if (flags & MK_CONTROL) return false;
     const UINT tool = AllCharts().m_nTool;
     CLine* line = HitTestLines(point);
-    if (tool == ID_TOOL_POINTER && line != m_pSelLine) return false; // the release selects it, unless he has pulled the chart
+    if (tool == ID_TOOL_POINTER && !IsSeenSelected(line)) return false; // the release selects it, unless he has pulled the chart
     if (line && (tool == ID_TOOL_POINTER || (tool == ID_TOOL_NOTE && line->GetNote()))) {
         PressLine(*line, point);
         return true;
@@ -151,7 +168,7 @@ void PaneLines::PressLine(CLine& line, CPoint point) {
 bool PaneLines::OnLButtonDblClk(UINT flags, CPoint point) {
     if (m_drag) return OnLButtonDown(flags, point);
     CLine* line = m_pSelLine ? HitTestLines(point) : nullptr;
-    if (!line || line != m_pSelLine) return false;
+    if (!IsSeenSelected(line)) return false;
     HoldMouse(true);
     BeginDrag(std::make_unique<LineDrag>(LineDrag::kDragging, *line, *m_axes, point));
     m_foldsNote = line->GetNote();

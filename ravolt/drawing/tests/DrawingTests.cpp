@@ -450,8 +450,9 @@ TEST_F(Drawings, ShiftStraightensAndTheMagnetSnaps) {
 }
 
 TEST_F(Drawings, ArrowKeysMoveTheSelectedLineByCents) {
+    constexpr CPoint kLow[] = {{260, 340}, {380, 350}}; // a handle stays in sight
     Prefs().Read();
-    Place(ID_TOOL_LINE);
+    Place(ID_TOOL_LINE, kLow);
     Select(Line());
     Line().SetPoint(0, {Line().GetPoint(0).tm, 10.005});
     const BarIndex bar = Axes().BarOf(Line().GetPoint(0));
@@ -530,6 +531,28 @@ TEST_F(Drawings, APullFromALineThatIsNotSelectedPullsTheChart) {
     Click(middle + CSize{100, 0});
     EXPECT_EQ(Lines().GetSelectedLine(), &Line());
     EXPECT_EQ(Line().Pieces(), pieces);
+}
+
+TEST_F(Drawings, ALineWhoseHandlesAreOutOfSightIsNotMovedAndGoesOnlyWithAYes) {
+    constexpr CPoint kLevel[] = {{260, 250}, {300, 250}};
+    Place(ID_TOOL_EXTENDED, kLevel);
+    Select(Line());
+    const auto pieces = Line().Pieces();
+    view->ScrollBars(-150);
+    view->UpdateWindow();
+    const CPoint handle = PointOf(Line(), 0), onLine{400, handle.y};
+    ASSERT_FALSE(Axes().Rect().PtInRect(handle));
+    Drag(onLine, onLine + CSize{60, 2});
+    EXPECT_FALSE(Lines().OnKey(VK_UP));
+    EXPECT_EQ(Line().Pieces(), pieces);
+    EXPECT_NEAR(PointOf(Line(), 0).x, handle.x + 60, 10) << "the chart was pulled";
+    for (const int answer : {IDNO, IDYES}) {
+        std::string question;
+        drive::OnNextMessageBox(answer, &question);
+        EXPECT_TRUE(Lines().DeleteSelectedLine());
+        EXPECT_THAT(question, testing::HasSubstr("Extended"));
+        EXPECT_EQ(Count(), answer == IDNO ? 1u : 0u);
+    }
 }
 
 TEST_F(Drawings, StudyPanesHaveTheirOwnAndShowVerticalLines) {
