@@ -75,7 +75,7 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
         if (pane > 0 && isPulledThere && HasSelectionOutside(*GetPane(pane))) pane = -1; // he means that
         const bool mayMeanPane = pane > 0 && (HasSelectionOutside(*GetPane(pane)) || HasClickOutside(*GetPane(pane)));
         if (mayMeanPane ? AgreesToRemovePane(*GetPane(pane))
-                        : !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelected() && pane > 0) {
+                        : !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelectedInSight() && pane > 0) {
             m_nActivePane = pane;
             m_studies.RemoveActivePane();
         }

@@ -186,6 +186,12 @@ void ChartStudies::EditPaneStudy() {
     if (CDataPane* pane = m_view.GetPane(m_view.m_nActivePane); pane && pane->EditMainStudy()) OnStudiesChanged(*pane);
 }
 
+bool ChartStudies::DeleteSelectedInSight() {
+    const CStudy* study = Selected();
+    if (study && !study->IsInSight(study->GetPane().Studies().SelectedInstance(*study))) return true;
+    return DeleteSelected();
+}
+
 bool ChartStudies::DeleteSelected() {
     CStudy* study = Selected();
     if (!study) return false;

@@ -22,7 +22,8 @@ public:
 
     // A chart has one selected instance at most
     CStudy* Selected() const;
-    bool DeleteSelected(); // false: none is selected
+    bool DeleteSelected();        // false: none is selected
+    bool DeleteSelectedInSight(); // the same, but one that has been scrolled out of its pane stays
     void ReleaseSelected(const CDataPane* except = nullptr);
 
 private:

@@ -51,6 +51,7 @@ public:
     virtual bool SetInstanceHidden(int /*instance*/, bool /*hidden*/) { return false; } // did it change?
     virtual bool SetAllInstancesHidden(bool /*hidden*/) { return false; }
     virtual bool HitTest(CPoint, int& /*distance*/, int& /*instance*/) const { return false; }
+    virtual bool IsInSight(int /*instance*/) const { return true; } // or has it been scrolled out of the pane?
     virtual void Hover(std::optional<CPoint> /*mouse*/) {}          // marks the line under it; none: it is elsewhere
     virtual bool DeleteInstance(int /*instance*/) { return false; } // true: it was the last one
     virtual bool AddInstanceFromText(const std::string&) { return false; }

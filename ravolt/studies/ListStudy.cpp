@@ -45,6 +45,10 @@ bool ListStudy::HitTest(CPoint point, int& distance, int& instance) const {
     return found;
 }
 
+bool ListStudy::IsInSight(int instance) const {
+    return size_t(instance) < m_instances.size() && m_instances[size_t(instance)]->IsInSight();
+}
+
 bool ListStudy::DeleteInstance(int instance) {
     if (size_t(instance) < m_instances.size()) m_instances.erase(m_instances.begin() + instance);
     return m_instances.empty();

@@ -151,6 +151,20 @@ std::optional<int> StudyInstance::DistanceTo(CPoint point) const {
     return least;
 }
 
+bool StudyInstance::IsInSight() const {
+    const CVScalePane& scale = *m_pane.GetVScale();
+    bool hasValues = false;
+    for (const StudyCurve& curve : Plan().curves) {
+        const auto values = curve.uses & StudyCurve::kHit ? RangeOf(curve) : std::nullopt;
+        if (!values) continue;
+        const LinearTransform map = MapOf(curve);
+        const auto [top, bottom] = std::minmax({scale.YFromValue(map.Apply(values->min)), scale.YFromValue(map.Apply(values->max))});
+        if (top < m_pane.GetRect().Height() && bottom >= 0) return true;
+        hasValues = true;
+    }
+    return !hasValues;
+}
+
 // Values
 
 std::optional<double> StudyInstance::LastValue(const StudyCurve& curve) const {

@@ -37,6 +37,7 @@ public:
     virtual void Draw(CDC& dc, bool selected);
     virtual void DrawForeground(CDC&) {}
     virtual std::optional<int> DistanceTo(CPoint point) const;            // in pixels
+    bool IsInSight() const;                                               // does the pane show prices where it lies?
     virtual bool Hover(std::optional<CPoint> /*mouse*/) { return false; } // marks its line there; is there one?
     virtual std::optional<ValueRange> Range(const ScaleInfo& scale) const;
     std::optional<double> LastValue(const StudyCurve& curve) const;

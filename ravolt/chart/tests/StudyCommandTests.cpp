@@ -360,6 +360,14 @@ TEST_F(StudyCommands, AClickSelectsAStudyAndAPullOfTheChartLeavesTheSelectionAlo
         drive::Mouse(*chart, "release", {line.x + (pulls ? 60 : 0), line.y});
         EXPECT_EQ(chart->m_studies.Selected() != nullptr, !pulls) << "Delete would take it";
     }
+    const size_t count = studies.List().size();
+    studies.Select(study, 0);
+    for (const bool inSight : {false, true}) {
+        for (int step = 0; step < 100 && study.IsInSight(0) != inSight; ++step) chart->m_scroll.ScrollPrice(inSight ? -25 : 25);
+        ASSERT_EQ(study.IsInSight(0), inSight);
+        EXPECT_TRUE(chart->m_studies.DeleteSelectedInSight());
+        EXPECT_EQ(studies.List().size(), count - inSight);
+    }
 }
 
 TEST_F(StudyCommands, TheNextSymbolOrWindowLetsGoOfASelectedStudy) {
