@@ -87,6 +87,8 @@ public:
     virtual bool HasNote(const void* /*about*/) const { return false; }
     virtual void SetIndicator(UINT /*pane*/, bool /*on*/) {}
     virtual void UpdateTitle() {}
+
+    virtual void PutToolAway() {} // which draws on every chart
 };
 
 FrameCalls& Frame();

@@ -22,6 +22,12 @@ CQView::CQView() {
     });
 }
 
+// He may have a drawing tool in hand from a chart, and no longer sees it here.
+void CQView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
+    if (key == VK_ESCAPE) Frame().PutToolAway();
+    CView::OnKeyDown(key, repeat, flags);
+}
+
 LRESULT CQView::OnWindowRequest(WPARAM code, LPARAM argument) {
     const auto text = [&] { return std::string(argument ? reinterpret_cast<const char*>(argument) : ""); };
     const auto stream = [&]() -> StreamData& { return *reinterpret_cast<StreamData*>(argument); };

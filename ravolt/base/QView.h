@@ -38,6 +38,8 @@ public:
     virtual bool SetCaption(const std::string& /*text*/) { return false; }
     virtual void OnFrameSizeChanged(const WINDOWPOS&) {} // moved, sized, minimised, restored
 
+    void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
+
     void SafeInvalidate(BOOL erase = TRUE) {
         if (!m_bSuppressRedraw) Invalidate(erase);
     }

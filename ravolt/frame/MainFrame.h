@@ -69,6 +69,7 @@ public:
     void DropNote() { SetNote("", m_noteAbout); } // whatever it is about: he does the next thing
     void SetIndicator(UINT pane, bool on) override;
     void UpdateTitle() override;
+    void PutToolAway() override;
 
     std::string TakeHandedText(); // what a second start in the same folder has left on the clipboard; comes to the front
 

@@ -5,6 +5,8 @@
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Notice.h"
 #include "ravolt/alerts/AlarmCommands.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/drawing/Tools.h"
 #include "ravolt/frame/Connection.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/Interruptions.h"
@@ -101,6 +103,8 @@ void CMainFrame::SetNote(const std::string& note, const void* about) {
     m_noteAbout = about;
     SetMessageText(kIdleMessage);
 }
+
+void CMainFrame::PutToolAway() { ChooseTool(ID_TOOL_POINTER); }
 
 void CMainFrame::SetIndicator(UINT pane, bool on) {
     if (m_panes) m_panes->SetIndicator(pane, on);

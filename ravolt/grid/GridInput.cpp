@@ -18,7 +18,7 @@ void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     switch (key) {
     case VK_ESCAPE:
         if (m_headerDrag) return GiveUpHeaderDrag();
-        if (!IsEditing()) return;
+        if (!IsEditing()) return CQView::OnKeyDown(key, repeat, flags);
         m_editor.SetWindowText(m_textBeforeEdit);
         EndEdit();
         ShowColumnsAgain();

@@ -161,3 +161,11 @@ with Desk() as desk:
         desk.click((other.left + 100, other.top + 90))
         desk.type(text)
     desk.sees("*IBM,D --*")
+
+    # Escape puts the tool away in every window, and not the next symbol on a chart.
+    desk.click("MSFT", inside="Watch List")
+    desk.press("Escape")
+    other = desk.find(kind="EChartView")[0]
+    desk.click((other.left + 100, other.top + 190))
+    desk.type("BUSY,D\n")
+    desk.sees("*BUSY,D --*")
