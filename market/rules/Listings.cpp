@@ -120,6 +120,9 @@ bool IsPlain(std::string_view text) {
     return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return std::isalnum(uint8_t(c)) || strchr("_@./\\#", c); });
 }
 
+// "IBM-LSE", "BRK-B". "IBM-MSFT" is a difference that wants blanks, and no stock.
+bool IsEnding(std::string_view text) { return text.size() == 1 ? IsPlain(text) : !text.empty() && ExchangeWithEnding(text).ending == text; }
+
 // "$NG1" names whatever stock gains most, and "$NL1" one that loses: they have no prices of their own.
 bool IsRank(std::string_view symbol) {
     return symbol.size() == 4 && symbol[0] == '$' && std::string_view("ANOP").find(symbol[1]) != std::string_view::npos
@@ -385,11 +388,11 @@ std::optional<Listing> Listings::Find(std::string_view symbol, int64_t now) cons
                       *strike, now);
     }
 
-    // A dash brings the exchange, an equals sign the place of trading or a kind of session.
+    // A dash brings the exchange or a share's class, an equals sign the place of trading or a kind of session.
     std::string_view rest = symbol, suffix, ending;
     if (const size_t at = rest.find('='); at != std::string_view::npos) suffix = rest.substr(at + 1), rest = rest.substr(0, at);
     if (const size_t at = rest.find('-'); at != std::string_view::npos) ending = rest.substr(at), rest = rest.substr(0, at);
-    if (symbol.ends_with('=') || (!ending.empty() && !IsPlain(ending.substr(1)))) return {};
+    if (symbol.ends_with('=') || (!ending.empty() && !IsEnding(ending.substr(1)))) return {};
     if (const size_t blank = rest.find(' '); blank != std::string_view::npos)
         return FindContract(rest.substr(0, blank), rest.substr(blank + 1), ending, now);
     if (!IsPlainOrIndex(rest)) return {};
