@@ -100,6 +100,7 @@ void EChartView::OnLButtonDown(UINT flags, CPoint point) {
 }
 
 void EChartView::OnLButtonDblClk(UINT flags, CPoint point) {
+    if (m_pullEnd) return OnLButtonDown(flags, point); // who pulls hand over hand doesn't click
     TakePress();
     m_mouse.OnLButtonDblClk(flags, point);
 }

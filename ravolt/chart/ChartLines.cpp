@@ -143,14 +143,19 @@ void ChartLines::ReleaseSelected(const CDataPane* except) {
         if (pane.get() != except && (!except || pane->Lines().GetSelectedLine())) pane->Lines().ReleaseSelectedLine();
 }
 
-bool ChartLines::SelectAt(CPoint point) {
-    if (!Offer(point, [&](PaneLines& lines) { return lines.HitTestLines(point) != nullptr; })) return false;
-    m_view.GetPane(m_view.m_nActivePane)->Lines().SelectHitLine();
+bool ChartLines::HitAt(CPoint point) {
+    return Offer(point, [&](PaneLines& lines) { return lines.HitTestLines(point) != nullptr; });
+}
+
+bool ChartLines::ClickAt(CPoint point) {
+    if (!HitAt(point)) return false;
+    m_view.GetPane(m_view.m_nActivePane)->Lines().ClickHitLine();
     return true;
 }
 
 bool ChartLines::DisplayLineMenu(CPoint point) {
-    if (!SelectAt(point)) return false;
+    if (!HitAt(point)) return false;
+    m_view.GetPane(m_view.m_nActivePane)->Lines().SelectHitLine();
     ShowHitLineMenu(point);
     return true;
 }

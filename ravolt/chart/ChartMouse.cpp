@@ -150,7 +150,7 @@ bool ChartMouse::ChooseAtPress(CPoint release) {
         m_view.TakePull();
         return false;
     }
-    if (!CurrentTool() && !(m_pressedWith & MK_CONTROL) && m_view.m_lines.SelectAt(m_pressedAt)) {
+    if (!CurrentTool() && !(m_pressedWith & MK_CONTROL) && m_view.m_lines.ClickAt(m_pressedAt)) {
         pressed->EndPress();
         return true;
     }

@@ -59,6 +59,7 @@ public:
     CLine* GetHitLine() const;         // null when it has gone since
     CLine* GetSelectedLine() const { return m_pSelLine; }
     void SelectHitLine() { SelectLine(GetHitLine()); }
+    void ClickHitLine();                     // the same; on the text of the selected note the user goes on with that
     std::optional<CPoint> HitSelectedLine(); // as by a click; where it can be seen
     void ReleaseSelectedLine();
     bool DeleteSelectedLine();
@@ -88,6 +89,7 @@ private:
     CRect ColumnOf(const CLine& vertical, const CDataPane& other);
 
     void SelectLine(CLine* line);
+    bool IsOnSelectedText(const CLine* line, CPoint point);
     void PressLine(CLine& line, CPoint point);
     void StartLine(CPoint point);
     void AskForNote(std::unique_ptr<CLine> note);

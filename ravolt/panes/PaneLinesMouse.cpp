@@ -50,6 +50,18 @@ void PaneLines::SelectLine(CLine* line) {
     if (m_pSelLine) Change(*m_pSelLine, [this] { m_pSelLine->Select(true); });
 }
 
+bool PaneLines::IsOnSelectedText(const CLine* line, CPoint point) {
+    return line && line == m_pSelLine && line->GetNote() && !line->IsMinimized() && line->Layout(Axes()).Area().PtInRect(point);
+}
+
+void PaneLines::ClickHitLine() {
+    CLine* line = GetHitLine();
+    if (IsOnSelectedText(line, m_ptHit))
+        BeginTextEdit(*line);
+    else
+        SelectLine(line);
+}
+
 std::optional<CPoint> PaneLines::HitSelectedLine() {
     if (!m_pSelLine) return {};
     m_hitLine = m_pSelLine->Id();
@@ -145,7 +157,8 @@ bool PaneLines::OnLButtonDown(UINT flags, CPoint point) {
     if (flags & MK_CONTROL) return false;
     const UINT tool = AllCharts().m_nTool;
     CLine* line = HitTestLines(point);
-    if (tool == ID_TOOL_POINTER && !IsSeenSelected(line)) return false; // the release selects it, unless he has pulled the chart
+    // The release selects it, or begins its text, unless he has pulled the chart.
+    if (tool == ID_TOOL_POINTER && (!IsSeenSelected(line) || IsOnSelectedText(line, point))) return false;
     if (line && (tool == ID_TOOL_POINTER || (tool == ID_TOOL_NOTE && line->GetNote()))) {
         PressLine(*line, point);
         return true;
@@ -159,7 +172,7 @@ void PaneLines::PressLine(CLine& line, CPoint point) {
     HoldMouse(true);
     if (&line != m_pSelLine)
         SelectHitLine();
-    else if (line.GetNote() && !line.IsMinimized() && line.Layout(*m_axes).Area().PtInRect(point))
+    else if (IsOnSelectedText(&line, point))
         BeginTextEdit(line);
     else
         BeginDrag(std::make_unique<LineDrag>(LineDrag::kDragging, line, *m_axes, point));

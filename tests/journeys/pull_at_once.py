@@ -58,6 +58,15 @@ with Desk() as desk:
     pull((note.left + 10, note.middle[1]), (90, 30), clicks=1)
     desk.until(lambda: desk.find("stop here", inside="*XYZ,5 --*")[0].left > note.left + 60, "the note in its new place")
 
+    # From the text of the selected note, hand over hand: the chart moves, and the note with it.
+    note = desk.sees("stop here", inside="*XYZ,5 --*")
+    newest = dates()
+    pull((note.left + note.width - 4, note.middle[1]), (45, 0), times=2)
+    desk.until(lambda: desk.find("stop here", inside="*XYZ,5 --*")[0].left > note.left + 60, "the note with its bars")
+    assert dates() != newest and not desk.find(kind="Edit", inside="*XYZ,5 --*")
+    desk.press("Home")
+    desk.until(lambda: dates() == newest, "today")
+
     # A row
     desk.click(min(desk.find("Sym", inside="*XYZ,5 --*"), key=lambda text: text.left))  # it follows no clicks now
     row = desk.sees("MSFT", inside="Watch List")
