@@ -45,7 +45,10 @@ void EChartView::BindMessages() {
         if (!m_bTickChart && m_scroll.GoToDate(uint32_t(date), ChartScroll::Position(position)))
             m_expression.AwaitAnswer(); // years of minutes take their time
     });
-    bind(WM_SYNC_TIME, 1, [this](WPARAM rescales, LPARAM) { m_scroll.OnSyncTime(rescales != 0); });
+    bind(WM_SYNC_TIME, 1, [this](WPARAM rescales, LPARAM) {
+        m_scroll.OnSyncTime(rescales != 0);
+        if (!HasPrices()) m_expression.AwaitAnswer(); // another chart may have gone back further than these prices
+    });
     bind(WM_CURSOR_TIME, 0, [this](WPARAM, LPARAM time) { m_cursor.OnCursorTime(uint32_t(time)); });
     bind(WM_EXTENDED_CURSOR_TIME, 0, [this](WPARAM, LPARAM time) { // from tables too
         if (m_bExtCursorReceive) m_cursor.OnCursorTime(uint32_t(time));
