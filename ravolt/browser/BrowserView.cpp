@@ -101,6 +101,13 @@ void CMSBrowserView::OnChar(UINT character, UINT, UINT) {
     if (!IsKeyPressed(VK_CONTROL) && !IsKeyPressed(VK_MENU)) Frame().ForwardKeyToToolbar(character);
 }
 
+BOOL CMSBrowserView::PreTranslateMessage(MSG& message) {
+    constexpr UINT kF5 = VK_F1 + 4;
+    if (message.message != WM_KEYDOWN || message.wParam != kF5) return CQView::PreTranslateMessage(message);
+    OnBrowserRefresh();
+    return TRUE;
+}
+
 BOOL CMSBrowserView::OnHelpInfo(HELPINFO&) {
     WinHelp(kHelpTopic);
     return TRUE;

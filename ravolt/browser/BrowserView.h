@@ -25,6 +25,7 @@ public:
     bool RefreshView() override;
     bool OnTitleFormatChanged() override { return LoadPage(), true; }
     void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
+    BOOL PreTranslateMessage(MSG& message) override; // F5 loads the page again
 
 protected:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;

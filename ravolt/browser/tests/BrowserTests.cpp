@@ -232,6 +232,14 @@ TEST_F(Browser, ThePasswordGoesToListedServersOnlyAndIsNeverShown) {
     ResetNamedUrls();
 }
 
+TEST_F(Browser, F5LoadsThePageAgain) {
+    CMSBrowserView& view = Open(headlines, "");
+    const std::string page = Next(view);
+    MSG f5{.hwnd = view.Web().m_hWnd, .message = WM_KEYDOWN, .wParam = VK_F1 + 4};
+    EXPECT_TRUE(view.PreTranslateMessage(f5));
+    EXPECT_EQ(Next(view), page);
+}
+
 TEST_F(Browser, FindsTheMarketAgainAfterItsRestart) {
     CMSBrowserView& view = Open(browsers, "http://*.localhost/status");
     EXPECT_EQ(Next(view), "/status");
