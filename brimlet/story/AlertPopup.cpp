@@ -61,7 +61,7 @@ void CAlertPopup::OnWindowPosChanged(WINDOWPOS& pos) {
         DestroyWindow();
         return;
     }
-    if (!IsWindowVisible()) return;
+    if (!IsWindowVisible() || IsZoomed()) return;
     const CRect place = GetWindowRect();
     ByteWriter out;
     for (const int32_t edge : {place.left, place.top, place.right, place.bottom}) out.I32(edge);

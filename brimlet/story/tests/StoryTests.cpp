@@ -337,12 +337,17 @@ TEST_F(Story, ThePopupKeepsItsPlaceAndGoesAfterItsTime) {
     ASSERT_TRUE(Start() && OpenList());
     news.SendOne({"second"});
     ASSERT_TRUE(SoonInPopup("second"));
-    Popup()->ShowWindow(SW_MINIMIZE); // as the desktop's button does
-    ASSERT_TRUE(Soon([] { return !Popup(); }));
-    news.SendOne({"after it"});
-    ASSERT_TRUE(SoonInPopup("after it"));
-    EXPECT_FALSE(Popup()->IsIconic());
-    EXPECT_NEAR(Popup()->GetWindowRect().left, place.left, 4);
+    for (const int before : {SW_SHOWNORMAL, SW_SHOWMAXIMIZED}) {
+        Popup()->ShowWindow(before);
+        Popup()->ShowWindow(SW_MINIMIZE); // as the desktop's button does
+        ASSERT_TRUE(Soon([] { return !Popup(); }));
+        const std::string next = Format("after %d", before);
+        news.SendOne({next});
+        ASSERT_TRUE(SoonInPopup(next));
+        EXPECT_FALSE(Popup()->IsIconic());
+        EXPECT_NEAR(Popup()->GetWindowRect().left, place.left, 4);
+        EXPECT_NEAR(Popup()->GetWindowRect().Width(), place.Width(), 4);
+    }
     Popup()->MoveWindow({GetCursorPos() + CSize(-9, -9), place.Size()});
     SetSettingInt(SettingId::AlertTimeout, 1);
     news.SendOne({"third"});
