@@ -222,11 +222,13 @@ void CFilterBar::OnChosenFromList(UINT id) {
 
 // ---- Buttons. While a dialog is open, another program may close the window around this bar.
 
-// With the keys in the field, Enter is Go.
+// With the keys in the field, Enter is Go, and what is typed next replaces the choice.
 void CFilterBar::TakeChosen(UINT id, const std::string& text) {
     (id == kSymbols ? m_settled.symbol : m_settled.keyword) = text;
-    SetDlgItemText(id, text);
-    GetDlgItem(id)->SetFocus();
+    CComboBox& field = ComboOf(*this, id);
+    field.SetWindowText(text);
+    field.SetFocus();
+    field.SetEditSel(0, -1);
 }
 
 void CFilterBar::OnSymbolList() {

@@ -230,6 +230,9 @@ TEST_F(QueryDialogs, APickedSymbolJoinsAListAndReplacesASingleOne) {
         });
         drive::Click(Docked(), Bar::kSymbolSearch);
         EXPECT_EQ(Docked().GetDlgItemText(Bar::kSymbols), after);
+        int start = -1, end = -1;
+        ComboOf(Docked(), Bar::kSymbols).GetEditSel(start, end);
+        EXPECT_EQ(std::pair(start, end), std::pair(0, int(std::string_view(after).size()))) << "what is typed next replaces it";
     }
 }
 
