@@ -1,8 +1,6 @@
 #include "platform/ui/dialogs/DialogEngine.h"
 #include "platform/ui/include/DC.h"
 
-#include <QWindow>
-
 DialogPeer::DialogPeer(CWnd& wnd, DialogEngine& engine) : SurfacePeer(wnd), m_engine(&engine) {
     classDetails.backgroundColor = COLOR_BTNFACE;
 }
@@ -17,8 +15,7 @@ void DialogPeer::MoveTo(const CRect& rect) {
     QWidget* widget = Widget();
     if (parent || !widget) return SurfacePeer::MoveTo(rect);
     CRect place = rect;
-    if (const QMargins frame = widget->windowHandle() ? widget->windowHandle()->frameMargins() : QMargins();
-        !m_frameSeen && !frame.isNull()) {
+    if (const QMargins frame = DesktopFrame(); !m_frameSeen && !frame.isNull()) {
         m_frameSeen = true; // the desktop's frame comes around the content, it takes nothing from it
         if (place == known) place.InflateRect(frame.left(), frame.top(), frame.right(), frame.bottom());
     }

@@ -144,12 +144,19 @@ static CPoint ClientOrigin(const WindowPeer& peer) {
     return {area.x(), area.y()};
 }
 
-// Known only once the desktop has put it around the window.
-static QMargins DesktopFrame(const QWidget* widget) { return widget->windowHandle() ? widget->windowHandle()->frameMargins() : QMargins(); }
+static QMargins FrameOf(const QWidget* widget) { return widget->windowHandle() ? widget->windowHandle()->frameMargins() : QMargins(); }
+
+// The desktop has begun with its frame, which is still smaller than the window and stands elsewhere.
+static bool IsBeingFramed(const QWidget* widget) {
+    const QMargins frame = FrameOf(widget);
+    return std::min({frame.left(), frame.top(), frame.right(), frame.bottom()}) < 0;
+}
+
+QMargins WindowPeer::DesktopFrame() const { return IsBeingFramed(m_widget) ? QMargins() : FrameOf(m_widget); }
 
 CRect WindowPeer::Place() const {
     if (!m_widget) return known;
-    if (!parent) return FromQt(m_widget->geometry().marginsAdded(DesktopFrame(m_widget)));
+    if (!parent) return FromQt(m_widget->geometry().marginsAdded(DesktopFrame()));
     const CPoint origin = ClientOrigin(*parent);
     const QPoint at = m_widget->parentWidget() == parent->m_widget ? m_widget->pos() : m_widget->mapTo(parent->m_widget, QPoint());
     return {CPoint{at.x() - origin.x, at.y() - origin.y}, CSize{m_widget->width(), m_widget->height()}};
@@ -161,7 +168,7 @@ void WindowPeer::MoveTo(const CRect& rect) {
     const QSize size(std::max(rect.Width(), 0), std::max(rect.Height(), 0));
     if (!parent) {
         m_unframed = CRect();
-        const QMargins frame = DesktopFrame(m_widget);
+        const QMargins frame = DesktopFrame();
         m_widget->setGeometry(QRect(QPoint(rect.left, rect.top), size).marginsRemoved(frame));
         return;
     }
@@ -181,9 +188,10 @@ bool WindowPeer::IsPlacedWithoutFrame(const CRect& asked) const {
 
 void WindowPeer::PlaceChanged() {
     if (destroying || !m_widget) return;
+    if (!parent && IsBeingFramed(m_widget) && Place().Size() == known.Size()) return; // its place is told once the frame stands
     int now = SW_SHOWNORMAL;
     const bool isNormal = !m_widget->isMaximized() && !m_widget->isMinimized() && !m_widget->isFullScreen();
-    if (!parent && !m_framed && !DesktopFrame(m_widget).isNull()) {
+    if (!parent && !m_framed && !DesktopFrame().isNull()) {
         constexpr uint64_t kOpening = 500;  // ms
         if (!m_widget->isVisible()) return; // it counts once the window is seen
         m_framed = true;

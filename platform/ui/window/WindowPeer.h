@@ -82,6 +82,7 @@ public:
 protected:
     friend class CWnd;
     void Adopt(QWidget* widget);
+    QMargins DesktopFrame() const; // known only once the desktop has put it around the window
     bool IsPlacedWithoutFrame(const CRect& asked) const;
     BOOL ReflectNotice(int code, NMHDR* notice, LRESULT& result);
     BOOL ReflectDraw(DRAWITEMSTRUCT& item);
