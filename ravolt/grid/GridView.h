@@ -109,7 +109,7 @@ protected:
     virtual bool PrintsWhite() const;
     virtual int NamingColumn() const { return -1; } // comes on each printed page, so that one can tell whose figures these are
     virtual void UpdateVerticalBar();
-    bool IsCursorShown() const; // only in the window that the user works with, and not on paper
+    virtual bool IsCursorShown() const; // only in the window that the user works with, and not on paper
     void SetGroupLine(bool shown);
     void SetGridTop(int y); // leaves room for the window's own drawing above the header
 

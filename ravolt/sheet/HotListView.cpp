@@ -124,6 +124,7 @@ void CHotListView::ShowNewRows() {
 }
 
 void CHotListView::TakeRows() {
+    const bool wasListed = IsChosenListed();
     m_rows.clear();
     for (int row = 0; row < m_list.Count(); ++row)
         m_rows.push_back({&*m_symbols.insert(m_list.Text(row)).first, m_list.Text(row, TopListSet::kValue)});
@@ -131,6 +132,7 @@ void CHotListView::TakeRows() {
     while (line < LineCount() && SymbolAt(line) != m_chosenSymbol) ++line;
     if (IsCursorPlaced() && LineCount() > 0) line < LineCount() ? MoveCursorAlong(line) : ChosenHasLeft();
     if (LineCount() > 0 && CursorLine() >= LineCount()) MoveCursorAlong(LineCount() - 1);
+    if (IsChosenListed() != wasListed) Repaint(); // its frame comes or goes
 }
 
 // The frame is there already, so the keys have to mean it.
@@ -245,7 +247,9 @@ void CHotListView::LinkSymbol(int line) {
 void CHotListView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     constexpr UINT kF8 = VK_F1 + 7, kF9 = VK_F1 + 8;
     switch (key) {
-    case VK_RETURN: return LinkSymbol(CursorLine());
+    case VK_RETURN:
+        if (IsChosenListed()) LinkSymbol(CursorLine()); // else what stands there now was never chosen
+        return;
     case kF8: return Browse(-1);
     case kF9: return Browse(1);
     default: GridView::OnKeyDown(key, repeat, flags);

@@ -37,6 +37,7 @@ private:
     void ShowNewRows();
     void TakeRows();
     std::string SymbolAt(int line) const { return line >= 0 && line < LineCount() ? *m_rows[size_t(line)].symbol : ""; }
+    bool IsChosenListed() const { return !IsCursorPlaced() || SymbolAt(CursorLine()) == m_chosenSymbol; }
     void ChooseFirst();
     void OnSecond();
     void FollowNames(); // the service sends symbols only
@@ -56,7 +57,8 @@ private:
     void OnColumnsChanged() override;
     void OnLookChanged() override;
     void OnCursorPlaced() override { m_chosenSymbol = SymbolAt(CursorLine()); }
-    AlarmPreset SymbolAtCursor() const override { return {.symbol = IsCursorPlaced() ? SymbolAt(CursorLine()) : ""}; }
+    AlarmPreset SymbolAtCursor() const override { return {.symbol = IsCursorPlaced() && IsChosenListed() ? m_chosenSymbol : ""}; }
+    bool IsCursorShown() const override { return IsChosenListed() && GridView::IsCursorShown(); }
     void OnSize(UINT kind, int cx, int cy) override;
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
