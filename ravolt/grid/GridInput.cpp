@@ -171,6 +171,12 @@ void GridView::MoveDraggedTo(int target) {
     ColumnsEdited(drag.column != before);
 }
 
+// Over the next window, say. Only scrolling would find the column again.
+bool GridView::IsDraggedOutOfSight(CPoint point) const {
+    const CRect area = GridArea();
+    return m_headerDrag && !m_headerDrag->resizing && point.x >= area.right && m_columns.Right(m_headerDrag->column) > area.right;
+}
+
 // The button is still down, and its release is no click.
 void GridView::GiveUpHeaderDrag() {
     HeaderDrag& drag = *m_headerDrag;
@@ -182,6 +188,7 @@ void GridView::GiveUpHeaderDrag() {
 }
 
 void GridView::OnLButtonUp(UINT, CPoint point) {
+    if (IsDraggedOutOfSight(point)) GiveUpHeaderDrag();
     if (const auto drag = std::exchange(m_headerDrag, {})) {
         ReleaseCapture();
         m_clickedTitle = InHeader(point) ? m_columns.ColumnAt(point.x) : -1;

@@ -259,6 +259,7 @@ private:
     const void* RowJustCome(int line) const; // in the place of another one, which a click there may mean; else null
     void DragHeader(int x);
     void MoveDraggedTo(int target);
+    bool IsDraggedOutOfSight(CPoint point) const;
     void GiveUpHeaderDrag();
     void DragLine();
     bool EndPress(const Press& press, CPoint end); // false: not on its line

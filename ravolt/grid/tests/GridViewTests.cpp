@@ -100,6 +100,14 @@ TEST_F(Grid, EscapePutsADraggedTitleBack) {
     EXPECT_TRUE(grid->clicked.empty());
 }
 
+TEST_F(Grid, ATitleLetGoBesideTheWindowStaysInSight) {
+    const int width = grid->Columns().StandardWidth(), end = grid->GetClientRect().right;
+    DragTitle(20, end + width);
+    EXPECT_EQ(grid->Columns().Fields()[0], 0);
+    DragTitle(width, end + width); // its edge: as wide as he likes
+    EXPECT_EQ(grid->Columns()[0].width, end + width);
+}
+
 TEST_F(Grid, KeysTakeTheCursorAlongAndTheWheelLeavesIt) {
     const int visible = grid->VisibleLines();
     const auto place = [&] { return std::pair(grid->TopLine(), grid->CursorLine()); };
