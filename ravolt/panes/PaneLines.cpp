@@ -103,12 +103,6 @@ std::string PaneLines::ShownSymbol() const {
 }
 
 void PaneLines::SelectLineGroup(const std::string& expr) {
-    if (m_pNewLine && m_pLineGroup && m_drag->GetKind() == LineDrag::kCarrying) { // a copy is whole, and stays where he has led it
-        EndDrag();
-        m_pNewLine->SetState(CLine::kPlain);
-        m_pLineGroup->AddLine(std::move(m_pNewLine));
-        Frame().MarkWorkspaceDirty();
-    }
     StopWork();
     ReleaseSelectedLine();
     m_pLineGroup = FindLineGroup(SymbolOf(expr));

@@ -175,7 +175,7 @@ TEST_P(EveryTool, IsDraggedByItsPointsAndAsAWhole) {
     MoveNow(spot + CSize{40, 0});
     Lines().SelectLineGroup("IBM,5"); // he types another symbol instead of the last click
     Lines().SelectLineGroup("NYSE:XYZ,5");
-    EXPECT_EQ(Count(), 2u);
+    EXPECT_EQ(Count(), 1u);
 }
 
 TEST_P(EveryTool, KeepsWhatItsDialogIsTold) {
