@@ -110,10 +110,15 @@ bool ClientPump::HandleEvent(UINT message, WPARAM wParam, LPARAM lParam) {
     return true;
 }
 
+// What answers the user's own doing stays.
+void ClientPump::TellTicks(const char* text) {
+    if (!m_frame.HasOtherNote(this)) Frame().SetNote(text, this);
+}
+
 // For a moment, since the program is ready again.
 void ClientPump::TellTicksComplete() {
     constexpr UINT kShownMs = 5000;
-    Frame().SetNote("Tic request complete.", this);
+    TellTicks("Tic request complete.");
     m_frame.StartTimer(
         kTimerTicksTold, kShownMs, [this] { Frame().SetNote("", this); }, true);
 }
@@ -121,7 +126,7 @@ void ClientPump::TellTicksComplete() {
 void ClientPump::OnWmOmbriskClient(WPARAM code, LPARAM data) {
     switch (code) {
     case kItemTicksBegun:
-        if (Frame().IsReady()) Frame().SetNote("Additional tics are being requested.", this); // else the outage stands there
+        if (Frame().IsReady()) TellTicks("Additional tics are being requested."); // else the outage stands there
         break;
     case kItemTicksComplete: TellTicksComplete(); break;
     case kItemHeapText:

@@ -14,6 +14,7 @@ private:
     LRESULT OnRefreshAll(WPARAM, LPARAM);
     LRESULT OnServerLogoff(WPARAM, LPARAM reason);
     void OnWmOmbriskClient(WPARAM code, LPARAM data);
+    void TellTicks(const char* text);
     void TellTicksComplete();
     void OnLibraryCommand(UINT id);
     void OnNextServer();

@@ -66,6 +66,7 @@ public:
     void SetStatusText(const std::string& text) override;
     void SetNote(const std::string& note, const void* about = nullptr) override;
     bool HasNote(const void* about) const override { return !m_note.empty() && m_noteAbout == about; }
+    bool HasOtherNote(const void* about) const { return !m_note.empty() && m_noteAbout != about; }
     void DropNote() { SetNote("", m_noteAbout); } // whatever it is about: he does the next thing
     void SetIndicator(UINT pane, bool on) override;
     void UpdateTitle() override;

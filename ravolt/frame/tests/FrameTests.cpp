@@ -1,3 +1,4 @@
+#include "client/include/ArkwellClient.h"
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Clock.h"
 #include "platform/ui/include/Activity.h"
@@ -96,6 +97,19 @@ TEST(MainFrame, NotesGiveBackTheMessageOfAnOutage) {
     Frame().SetNote("Left out: A", &rows);
     Frame().SetStatusText("No connection");
     EXPECT_EQ(shown(), "No connection");
+}
+
+TEST(MainFrame, TradesThatHaveComeAreToldOnlyWhereNoNoteStands) {
+    QuietFrame quiet;
+    Session().programReady = true;
+    const auto tell = [&](int item) {
+        quiet.frame->SendMessage(WM_OMBRISKCLIENT, WPARAM(item));
+        return quiet.frame->m_wndStatusBar.GetPaneText(0);
+    };
+    EXPECT_EQ(tell(kItemTicksBegun), "Additional tics are being requested.");
+    EXPECT_EQ(tell(kItemTicksComplete), "Tic request complete.");
+    Frame().SetNote("No window follows the interval now.");
+    for (const int item : {kItemTicksBegun, kItemTicksComplete}) EXPECT_EQ(tell(item), "No window follows the interval now.");
 }
 
 TEST(MainFrame, ReplacesADataManagerThatEndsBeforeTheFirstQuotes) {
