@@ -225,7 +225,7 @@ void CDataPane::OnLButtonUp(UINT flags, CPoint point) {
     if (!HasCapture()) return;
     const bool isDoubleClick = std::exchange(m_bDblClickPending, false) && !IsPulled(point);
     EndPress();
-    if (isDoubleClick) return OnDoubleClick();
+    if (isDoubleClick) return OnDoubleClick(point);
     constexpr UINT kControl = 8;
     if (std::exchange(m_view.m_bDragScrolling, false))
         m_view.InvalidatePanes();
@@ -251,9 +251,13 @@ void CDataPane::OnLButtonDblClk(CPoint point) {
     m_bDblClickPending = true;
 }
 
-void CDataPane::OnDoubleClick() {
+// A click selects a line from further away. In a small chart that would leave no room to maximize it.
+void CDataPane::OnDoubleClick(CPoint point) {
+    constexpr int kReach = 3; // pixels
     const CStudy* study = m_studies.SelectedStudy();
-    const std::string expression = study ? study->GetInstanceName(m_studies.SelectedInstance(*study)) : "";
+    int distance = 0, instance = 0;
+    const bool isOnLine = study && study->HitTest(point, distance, instance) && distance <= kReach;
+    const std::string expression = isOnLine ? study->GetInstanceName(instance) : "";
     CWnd* window = m_view.GetWnd();
     if (!expression.empty())
         Frame().ShowExpressionInToolbar(expression, {.apply = true, .posted = true});

@@ -131,7 +131,7 @@ protected:
 
 private:
     void DragChart(CPoint point);
-    void OnDoubleClick();
+    void OnDoubleClick(CPoint point);
     void TrackCursor(CPoint point);
     void SetCursorValue(double value);
     CLabelRectArray m_labelRects[2]; // used in turn, so that labels settle

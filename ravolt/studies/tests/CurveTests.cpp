@@ -457,9 +457,15 @@ TEST_F(Curves, DoubleClickedOverlayShowsItsExpressionWithTheChartsSymbol) {
     overlays.AddCursorLabels(0, labels);
     overlays.OnInstanceCommand(0, 1);
     EXPECT_EQ(std::exchange(toolbar.shown, ""), "NYSE:XYZ * 0.95");
-    chart.Price().OnLButtonDblClk({}); // on the line itself
-    chart.Price().HandleLButtonUp(0, {});
-    EXPECT_EQ(toolbar.shown, "NYSE:XYZ * 0.95");
+    for (const int wanted : {3, 4}) { // pixels beside the line
+        CPoint at{chart.m_pHScale->XFromIndex(-5), chart.Price().GetRect().top};
+        int distance = 0, instance = 0;
+        while (overlays.HitTest(at, distance, instance) && distance != wanted) ++at.y;
+        ASSERT_EQ(distance, wanted);
+        chart.Price().OnLButtonDblClk(at);
+        chart.Price().HandleLButtonUp(0, at);
+        EXPECT_EQ(std::exchange(toolbar.shown, ""), wanted == 3 ? "NYSE:XYZ * 0.95" : "");
+    }
 }
 
 TEST_F(Curves, OverlayOfAnUnknownSymbolIsToldToWhoTypedIt) {
