@@ -65,7 +65,7 @@ public:
         view->setAttribute(Qt::WA_ShowWithoutActivating);
         QObject::connect(static_cast<QListView*>(view), &QAbstractItemView::entered, [this](const QModelIndex& index) {
             const CPoint mouse = GetCursorPos(); // which rests while the list opens or scrolls
-            if (std::exchange(m_combo.mouse, mouse) != mouse) Select(index.row());
+            if (std::exchange(m_combo.mouse, mouse) != mouse && !Items().IsHeading(index.row())) Select(index.row());
         });
         return view;
     }

@@ -18,6 +18,9 @@ public:
     ListView(ListPeer& peer, QWidget* parent) : QListView(parent), m_peer(peer) {}
 
 protected:
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index, const QEvent* event) const override {
+        return m_peer.Items().IsHeading(index.row()) ? QItemSelectionModel::NoUpdate : QListView::selectionCommand(index, event);
+    }
     void focusInEvent(QFocusEvent* event) override { // as in tables
         QWidget::focusInEvent(event);
         viewport()->update();

@@ -14,6 +14,7 @@
 #include <QAbstractScrollArea>
 #include <QApplication>
 #include <QClipboard>
+#include <QCursor>
 #include <QDropEvent>
 #include <QKeyEvent>
 #include <QMimeData>
@@ -304,6 +305,27 @@ TEST_F(Controls, AWholeNameTypedInAListChoosesTheEntryThatIsCalledSo) {
     EXPECT_EQ(box.GetCurSel(), 2);
     Type("t");
     EXPECT_EQ(box.GetCurSel(), 1);
+}
+
+TEST_F(Controls, AHeadingInAnOpenListIsNotMarkedByTheMouse) {
+    CComboBoxEx box;
+    ASSERT_TRUE(box.Create(kShown | CBS_DROPDOWNLIST, {10, 10, 160, 200}, &host, 5));
+    for (const char* text : {"All", "Companies", "Mergers"}) box.InsertItem(-1, text, -1);
+    box.SetHeading(1);
+    box.ShowDropDown();
+    auto& list = dynamic_cast<CListBox&>(*box.GetListWnd());
+    CRect item;
+    for (const auto& [row, marked] : {std::pair(2, 2), {1, 2}, {0, 0}, {1, 0}}) {
+        list.GetItemRect(row, item);
+        CPoint screen = item.CenterPoint();
+        list.ClientToScreen(screen);
+        QCursor::setPos(screen.x, screen.y);
+        drive::Mouse(list, "move", item.CenterPoint());
+        EXPECT_EQ(list.GetCurSel(), marked) << row;
+    }
+    Press(list, item.CenterPoint());
+    EXPECT_EQ(list.GetCurSel(), 0);
+    EXPECT_TRUE(box.GetDroppedState());
 }
 
 TEST_F(Controls, ADroppedTextReplacesThatOfAChoice) {
