@@ -39,8 +39,11 @@ int CPreviewPane::OnCreate(CREATESTRUCT& create) {
 }
 
 void CPreviewPane::OnSize(UINT kind, int cx, int cy) {
+    constexpr int kLineHeight = 20;
     CViewEx::OnSize(kind, cx, cy);
     LayOut();
+    const bool wasShut = std::exchange(m_pulledShut, cy < kLineHeight);
+    if (wasShut != m_pulledShut && m_banner.m_hWnd) FollowHeadline();
 }
 
 void CPreviewPane::LayOut() {
@@ -133,11 +136,11 @@ void CPreviewPane::RetryStory() {
     if (Read(ShownHeadline())) FollowHeadline();
 }
 
-// A hidden pane loads nothing and marks nothing.
+// A hidden pane loads nothing and marks nothing. One that is pulled shut keeps its story, which nobody reads there.
 void CPreviewPane::FollowHeadline() {
     const bool showsStory = m_headline && m_hasStory && !m_hidden;
     ShowStory(showsStory ? m_headline->Text(HeadlineField::Location) : "");
-    if (showsStory && !m_staysUnread && !m_headline->Number(HeadlineField::Read))
+    if (showsStory && !m_pulledShut && !m_staysUnread && !m_headline->Number(HeadlineField::Read))
         AwaitReading();
     else
         KillTimer(kMarkReadTimer);

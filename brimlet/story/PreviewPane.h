@@ -51,6 +51,7 @@ private:
     bool m_hasStory = false;
     bool m_staysUnread = false; // he has marked it so, and chosen no other since
     bool m_hidden = false;      // by single preview mode
+    bool m_pulledShut = false;  // not a line of the story can be seen
     bool m_overdue = false;     // the view still holds the story before, and is hidden
     std::string m_storyAddress; // what the view was asked for; empty while it is blank
     NavState m_navState = NavState::Blank;

@@ -109,6 +109,27 @@ TEST_F(Story, AHiddenPaneLoadsAndMarksNothingUntilItIsShown) {
     EXPECT_TRUE(list.SoonMarked(Read, {"first"}));
 }
 
+TEST_F(Story, APaneThatIsPulledShutMarksNothingUntilItIsPulledOpen) {
+    news.SendOne({"first"});
+    const ListWindow list(OpenList());
+    CWnd& splitter = *list.pane.GetParent();
+    const auto pullBar = [&](int to) {
+        constexpr int kIntoBar = 3;
+        CPoint bar = list.pane.GetWindowRect().TopLeft();
+        splitter.ScreenToClient(bar);
+        drive::Mouse(splitter, "press", {50, bar.y - kIntoBar});
+        drive::Mouse(splitter, "release", {50, to});
+    };
+    const int bottom = splitter.GetClientRect().bottom;
+    pullBar(bottom);
+    SetSettingInt(SettingId::MarkTimeout, 0);
+    ASSERT_TRUE(ShowRow(list, 0));
+    PumpFor(300);
+    EXPECT_THAT(list.Marked(Read), IsEmpty());
+    pullBar(bottom / 2);
+    EXPECT_TRUE(list.SoonMarked(Read, {"first"}));
+}
+
 TEST_F(Story, OnlyTheRequestedLoadStaysInThePane) {
     news.SendOne({"Oil: up 5%, gro\xDF!"});
     const ListWindow list(OpenList());
