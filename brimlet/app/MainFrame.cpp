@@ -114,14 +114,19 @@ BOOL CMainFrame::PreTranslateMessage(MSG& message) {
     if (message.message == WM_KEYDOWN && message.wParam == 'A' && dynamic_cast<const CEdit*>(target)) return FALSE;
     if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
     if (message.message == WM_CHAR && message.wParam > VK_SPACE && dynamic_cast<const CHeadlineTable*>(target)) {
-        if (!m_filterBar.IsWindowVisible()) ShowControlBar(&m_filterBar, TRUE); // Enter would open the selected story
-        m_filterBar.TypeSymbol(UINT(message.wParam));
+        SendMessage(WM_CHAR, message.wParam);
         return TRUE;
     }
     if (message.message != WM_SYSKEYDOWN || target == &m_filterBar || m_filterBar.IsChild(target)) return FALSE;
     MSG forBar = message;
     forBar.hwnd = m_filterBar.m_hWnd;
     return m_filterBar.PreTranslateMessage(forBar);
+}
+
+void CMainFrame::OnChar(UINT character, UINT, UINT) {
+    if (character <= VK_SPACE) return;
+    if (!m_filterBar.IsWindowVisible()) ShowControlBar(&m_filterBar, TRUE); // Enter would open the selected story
+    m_filterBar.TypeSymbol(character);
 }
 
 void CMainFrame::OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) {

@@ -20,6 +20,7 @@ private:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
     int OnCreate(CREATESTRUCT& create) override;
     void OnClose() override;
+    void OnChar(UINT character, UINT repeat, UINT flags) override; // the first one of a symbol
     void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override;
     void OnDropFiles(const std::vector<std::string>& paths) override;
     BOOL OnHelpInfo(HELPINFO& info) override;

@@ -66,6 +66,11 @@ void CPreviewPane::OnSetFocus(CWnd*) {
     if (m_navState != NavState::Blank && !m_overdue) m_story.SetFocus();
 }
 
+// From the story or the banner, which have no use for it: it begins a symbol, as on the headlines.
+void CPreviewPane::OnChar(UINT character, UINT, UINT) {
+    if (!IsKeyPressed(VK_CONTROL) && !IsKeyPressed(VK_MENU)) GetTopLevelFrame()->SendMessage(WM_CHAR, character);
+}
+
 void CPreviewPane::OnSysColorChange() {
     CViewEx::OnSysColorChange();
     m_banner.Show(Document(), m_headline);

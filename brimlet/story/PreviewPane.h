@@ -23,6 +23,7 @@ private:
     void OnSize(UINT kind, int cx, int cy) override;
     void OnShowWindow(BOOL show, UINT status) override;
     void OnSetFocus(CWnd* old) override;
+    void OnChar(UINT character, UINT repeat, UINT flags) override;
     void OnSysColorChange() override;
 
     bool OnBeforeNavigate(const std::string& address, bool clicked) override;

@@ -66,6 +66,11 @@ with Desk(program="brimlet") as desk:
     desk.hands("keydown", "Delete", "sleep", 1, "keyup", "Delete")  # held, it takes only this one
     desk.sees(second, kind="WebView", inside="Sample: IBM*")
 
+    # The next symbol, typed right behind a look at a story, asks for its news.
+    desk.click(desk.sees(second, kind="WebView", inside="Sample: IBM*"))
+    desk.type("MSFT\n")
+    desk.sees("Sample: MSFT*")
+
     # Letters behind a choice begin the next symbol, and choose nothing else.
     desk.choose("Service", "Market Wire (MW)")
     desk.type("ABC\n")
