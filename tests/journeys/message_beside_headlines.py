@@ -38,3 +38,16 @@ with Desk(speed=10) as desk:
     wait_for_headline()
     desk.hands("mouseup", 1)
     desk.sees(pressed, kind="WebView")
+
+    # He clicks one while a dialog is open. Behind that the keys are on the list that has come to the front, and not on the one below it.
+    desk.click(desk.field("Symbol"))
+    desk.type("XYZ\n")
+    mine = desk.market.ask("NEWS", "list", "XYZ", "", "", "", 1)[0][5]
+    desk.click(mine[:30] + "*", inside="Sample: XYZ*")
+    desk.sees(mine, kind="WebView", inside="Sample: XYZ*")
+    desk.menu("View", "Settings...")
+    popup = desk.sees("Hollet Alerts")
+    desk.hands("mousemove", popup.left + 180, popup.top + 18, "sleep", 0.6, "click", 1)
+    desk.until(lambda: desk.find("Sample: *")[-1].text.startswith("Sample: All"), "its list in front")
+    desk.press("Escape")
+    desk.until(lambda: "focus" in desk.find(kind="SysListView32", inside="Sample: All*")[0].state, "the keys on its list")

@@ -32,6 +32,7 @@ protected:
     BOOL OnCreateClient(CREATESTRUCT& create, CCreateContext* context) override; // scroll bars in the style become the middle's
     void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override;
     void OnSetFocus(CWnd* old) override;
+    void OnActivate(UINT state, CWnd* other, BOOL minimized) override;
     virtual void OnWindowCommand(UINT id); // 57649 to 57653
     std::unique_ptr<MdiArea> m_area;
 

@@ -98,6 +98,16 @@ void CMDIFrameWnd::OnSetFocus(CWnd* old) {
         CFrameWnd::OnSetFocus(old);
 }
 
+// A child that came to the front while a dialog had the keys couldn't take them. They would go to one behind it, unseen.
+void CMDIFrameWnd::OnActivate(UINT state, CWnd* other, BOOL minimized) {
+    CFrameWnd::OnActivate(state, other, minimized);
+    if (state == WA_INACTIVE || !m_hWnd) return;
+    CMDIChildWnd* active = MDIGetActive();
+    const WindowPeer* next = WindowPeer::Of(Peer()->Widget()->focusWidget());
+    if (active && next && m_area->IsChild(&next->Wnd()) && active != &next->Wnd() && !active->IsChild(&next->Wnd()))
+        active->SendMessage(WM_CHILDACTIVATE);
+}
+
 void CMDIFrameWnd::ShowChildMenu() {
     auto* peer = dynamic_cast<FramePeer*>(Peer());
     if (!peer || peer->destroying) return;

@@ -389,6 +389,20 @@ TEST_F(Frames, TheNextChildFrameIsNoMinimisedOneUnlessAllAre) {
     EXPECT_NE(frame.MDIGetActive(), active);
 }
 
+TEST_F(Frames, AChildFrameThatCameForwardBesideADialogHasTheKeysBehindIt) {
+    TestView *first = Open("A"), *second = Open("B");
+    second->SetFocus();
+    CDialog question(2, "Question", {});
+    PostFunction([&] {
+        EXPECT_TRUE(PumpFor(3000, [&] { return CWnd::GetActiveWindow() == &question; }));
+        frame.MDIActivate(FrameOf(first));
+        question.EndDialog(IDOK);
+    });
+    question.DoModal();
+    EXPECT_TRUE(PumpFor(3000, [&] { return CWnd::GetActiveWindow() == &frame; }));
+    EXPECT_EQ(CWnd::GetFocus(), first);
+}
+
 TEST_F(Frames, ChildFramesThatFillTheAreaGoOnFillingIt) {
     const std::vector<CFrameWnd*> children{FrameOf(Open("A")), FrameOf(Open("B")), FrameOf(Open("C"))};
     frame.MDITile();
