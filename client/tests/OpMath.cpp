@@ -33,6 +33,7 @@ TEST_F(Arithmetic, EverySignComputesItsFields) {
         {"XYZ | ABC,D", {5, 6, 2, 5, 300}, {4, 5, 4.5}, 12},
         {"XYZ * 2,D", {20, 40, 20, 36, 200}, {30, 28, 29}, 12},
         {"2 * XYZ,D", {20, 40, 20, 36, 200}, {30, 28, 29}, 44},
+        {"100 - XYZ,D", {90, 90, 80, 82, 0}, {85, 86, 85.5}, 44},
         {"( XYZ + ABC ) / 2,D", {7.5, 13, 6, 11.5, 200}, {9.5, 9.5, 9.5}, 14},
     };
     manager.quotes["XYZ"].quote = std::make_unique<FakeQuote>("XYZ");

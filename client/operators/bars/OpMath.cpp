@@ -173,6 +173,9 @@ ComputedBars::Bar OpMath::Compute(int32_t record) const {
     Bar bar;
     for (size_t field = 0; field < bar.size(); ++field) bar[field] = Apply(m_type, a[field], b[field]);
     if (m_type == OP_LT || m_type == OP_GT) return bar;
+    // Where a price is taken from a number, or divides one, its low gives the high.
+    if (const auto isNumber = [](const Bar& side) { return side[High] == side[Low]; }; bar[Low] > bar[High] && (isNumber(a) || isNumber(b)))
+        std::swap(bar[Low], bar[High]);
     // The high of a difference is not the difference of the highs. Comparisons with a missing value change nothing.
     if (bar[High] < bar[Close]) bar[High] = bar[Close];
     if (bar[Low] > bar[Close]) bar[Low] = bar[Close];
