@@ -117,7 +117,7 @@ std::optional<Contract> TakeContract(std::string_view& code, int today) {
 bool IsPlain(std::string_view text) {
     constexpr size_t kLongestClass = 2;
     if (const size_t stroke = text.rfind('/'); stroke != text.npos && text.size() - stroke - 1 > kLongestClass) return false;
-    return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return std::isalnum(uint8_t(c)) || strchr("_@./\\#", c); });
+    return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return IsUpper(c) || IsDigit(c) || strchr("_@./\\#", c); });
 }
 
 // "IBM-LSE", "BRK-B". "IBM-MSFT" is a difference that wants blanks, and no stock.
