@@ -119,6 +119,7 @@ void EChartView::TakePress() {
 void EChartView::TakePull() {
     m_clickedPane = m_clickedBefore;
     m_pullEnd = GetCursorPos();
+    PaneLines::NotePull();
 }
 
 void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }

@@ -53,6 +53,7 @@ public:
     bool OnMouseMove(UINT flags, CPoint point); // wherever the mouse is, like the next
     bool OnLButtonUp(UINT flags, CPoint point);
     bool OnKey(UINT key);
+    static void NotePull();       // of a chart: Delete no longer means the line drawn last for sure
     static bool AbandonNewLine(); // in whichever pane the user is placing, dragging or typing; false when he isn't
 
     CLine* HitTestLines(CPoint point); // the selected one, else the nearest; it becomes the hit line
@@ -80,7 +81,7 @@ private:
     void Change(CLine& line, const std::function<void()>& change);
     bool IsInSight(const CLine& line);
     bool IsSeenSelected(const CLine* line);
-    void DeleteUnseen(const CLine& line);
+    void AskToDelete(const CLine& line, const char* why);
     bool IsAtDrawnLine() const;
     void DeleteLine(CLine& line);
     void EditLines(const CLine* line, Scope scope);

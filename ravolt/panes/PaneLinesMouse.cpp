@@ -14,6 +14,7 @@
 constexpr UINT kNoteField = 500;
 static uint64_t s_drawnLine = 0;             // the id of what the mouse has done last; 0 once it has done something else
 static const CDataPane* s_drawnTo = nullptr; // where that ended, perhaps in the next pane
+static bool s_pulledSince = false;           // the chart
 static uint32_t s_leavingPress = 0;          // the press of the mouse that has taken the keys from a note
 
 // ---- Selecting
@@ -112,16 +113,18 @@ bool PaneLines::DeleteSelectedLine() {
         line = drawn;
     if (!line || !IsInSight(*line)) return false;
     if (line == m_pSelLine && !IsSeenSelected(line))
-        DeleteUnseen(*line);
+        AskToDelete(*line, "Its handles are out of sight.");
+    else if (line == drawn && line != m_pSelLine && s_pulledSince)
+        AskToDelete(*line, "You have drawn it last.");
     else
         DeleteLine(*line);
     return true;
 }
 
-void PaneLines::DeleteUnseen(const CLine& line) {
+void PaneLines::AskToDelete(const CLine& line, const char* why) {
     const uint64_t id = line.Id();
     const auto alive = Watch();
-    const std::string question = Format("Remove the selected drawing (%s)? Its handles are out of sight.", line.GetToolName());
+    const std::string question = Format("Remove the drawing (%s)? %s", line.GetToolName(), why);
     if (AfxMessageBox(question, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES || alive.expired()) return;
     if (CLine* meant = m_pLineGroup ? m_pLineGroup->Find(id) : nullptr) DeleteLine(*meant);
 }
@@ -283,6 +286,7 @@ void PaneLines::FinishDrag() {
     m_pNewLine->SetState(CLine::kPlain);
     CLine* line = AddLine(std::move(m_pNewLine));
     s_drawnLine = line ? line->Id() : 0;
+    s_pulledSince = false;
     s_drawnTo = m_pane.GetView().PaneUnderMouse();
     if (isClone) SelectLine(line); // the arrow keys go on with it
 }
@@ -309,6 +313,7 @@ bool PaneLines::StopWork() {
 }
 
 bool PaneLines::AbandonNewLine() { return s_working && s_working->StopWork(); }
+void PaneLines::NotePull() { s_pulledSince = true; }
 
 // ---- Notes
 
