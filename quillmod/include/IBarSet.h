@@ -74,7 +74,7 @@ public:
     virtual void ShrinkToCount(uint32_t count, int compact) = 0;
     virtual void AddListener(IBarListener* listener) = 0;
     virtual void RemoveListener(IBarListener* listener) = 0;
-    virtual int HasMoreData() const = 0;
+    virtual int HasMoreData() const = 0; // of the last answer; those of history say 0
     virtual int GetErrorCode() const = 0;
 
     static constexpr int IsIntraday(IBar::EINTERVAL interval) { return interval >= 0; }
