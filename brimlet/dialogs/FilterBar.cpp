@@ -221,6 +221,7 @@ void CFilterBar::OnChosenFromList(UINT id) {
 }
 
 // ---- Buttons. While a dialog is open, another program may close the window around this bar.
+// Behind one that was cancelled a symbol is typed, and on the button its letters would act as with Alt.
 
 // With the keys in the field, Enter is Go, and what is typed next replaces the choice.
 void CFilterBar::TakeChosen(UINT id, const std::string& text) {
@@ -233,6 +234,7 @@ void CFilterBar::TakeChosen(UINT id, const std::string& text) {
 
 void CFilterBar::OnSymbolList() {
     const std::weak_ptr alive = m_self;
+    SelectSymbols();
     CSymbolDlg dialog(m_values.service, m_values.symbol, this);
     if (dialog.DoModal() != IDOK || alive.expired()) return;
     TakeChosen(kSymbols, m_values.symbol = dialog.Words());
@@ -240,12 +242,14 @@ void CFilterBar::OnSymbolList() {
 
 void CFilterBar::OnSymbolSearch() {
     const std::weak_ptr alive = m_self;
+    SelectSymbols();
     std::string symbols = m_values.symbol;
     if (GlimberApp()->LookupSymbols(symbols) && !alive.expired()) TakeChosen(kSymbols, m_values.symbol = symbols);
 }
 
 void CFilterBar::OnKeywordList() {
     const std::weak_ptr alive = m_self;
+    SelectSymbols();
     CKeywordDlg dialog(m_values.service, m_values.keyword, KeywordOptions::FromSettings(), this);
     if (dialog.DoModal() != IDOK || alive.expired()) return;
     TakeChosen(kKeywords, m_values.keyword = dialog.Words());

@@ -75,6 +75,13 @@ with Desk(program="brimlet") as desk:
     desk.choose("Service", "Market Wire (MW)")
     desk.type("ABC\n")
     desk.sees("Sample: ABC, Market Wire (MW)*")
+    for dialog, button, symbol in zip(("Select Symbols", "Select Keywords"), desk.find("..."), ("DDD", "CCC")):
+        desk.click(button)
+        desk.gets_keys(dialog)
+        desk.press("Escape")
+        desk.gets_keys("Hollet")
+        desk.type(symbol + "\n")
+        desk.sees(f"Sample: {symbol}, Market Wire (MW)*")
 
     # A template that he has named is among the recent files.
     desk.menu("File", "Save Template As...")
