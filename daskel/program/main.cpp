@@ -2,6 +2,7 @@
 #include "daskel/dialogs/DaskelFrame.h"
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/EndRequests.h"
+#include "platform/core/include/Text.h"
 #include "platform/core/include/Threads.h"
 #include "platform/ui/include/WinApp.h"
 
@@ -17,7 +18,8 @@ public:
     BOOL InitInstance() override {
         m_onlyCopy.emplace("DaskelRunning");
         // Where a minimised window would be shown all the same, it would take half of the screen, and the keys, at each start.
-        const bool quiet = m_nCmdShow == SW_MINIMIZE || m_nCmdShow == SW_SHOWMINIMIZED;
+        const bool minimised = m_nCmdShow == SW_MINIMIZE || m_nCmdShow == SW_SHOWMINIMIZED;
+        const bool quiet = minimised || Upper(m_lpCmdLine).find("HIDE") != std::string::npos;
         if (const HWND running = FindWindow(DaskelFrame::kClass, DaskelFrame::kTitle); running || !m_onlyCopy->Lock(0)) {
             if (running && !quiet && ::ShowWindow(running, SW_RESTORE)) ::SetForegroundWindow(running);
             return FALSE;

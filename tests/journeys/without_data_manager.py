@@ -1,5 +1,6 @@
 """A frozen data manager's prices don't grow old under "Ready" and green lamps. When it was killed and isn't wanted back, that is told."""
 import subprocess
+import time
 
 from desk import Desk
 
@@ -31,6 +32,11 @@ with Desk() as desk:
     desk.until(desk.has_quotes, "quotes")
 
     desk.press("Escape")
+    desk.gets_keys("Ravolt *")
+
+    # A script that starts it hidden, though it runs, takes no keys.
+    assert desk.run(str(desk.installation / "lib/ravolt/daskel"), "HIDE").wait() == 0
+    time.sleep(1)
     desk.gets_keys("Ravolt *")
 
     # One that a script has started without a screen can't be shown, which is told.
