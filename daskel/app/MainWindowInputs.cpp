@@ -101,9 +101,11 @@ void CMainWindow::SyncClock(uint32_t recordTime) {
 // Receiver and file
 
 void CMainWindow::OpenInputWithoutLink() {
-    if (m_file || m_receiver->IsOpen()) return;
+    if ((m_file && !m_file->WasNoRecording()) || m_receiver->IsOpen()) return;
     std::string problem;
-    if (m_options.useFileForInput) {
+    if (m_file) { // and isn't read again each second
+        problem = "The input file " + FromUtf8(NativePath(m_file->Path())) + " is no recording.";
+    } else if (m_options.useFileForInput) {
         auto file = std::make_unique<FileInput>(m_counters);
         if (file->Open())
             m_file = std::move(file);

@@ -21,7 +21,7 @@ std::string OrNone(const std::string& text) { return text.empty() ? "None" : tex
 
 std::string StateText(CMainWindow& shell) {
     if (shell.Feed().status == kFeedRefused) return "Account Refused";
-    if (Options().useFileForInput && !shell.GetFileInput()) return "No Input File";
+    if (Options().useFileForInput && (!shell.GetFileInput() || shell.GetFileInput()->WasNoRecording())) return "No Input File";
     return FeedCodeText(shell.Feed().code);
 }
 

@@ -11,6 +11,7 @@ public:
     bool Open();
     const std::string& Path() const { return m_path; }
     bool HasEnded() const { return m_ended; }
+    bool WasNoRecording() const { return m_ended && !m_parser.RecordTime(); } // chance bytes pass for short records, but these have no time
 
     std::span<const uint8_t> TakeRecordBlock(); // good until the next call; empty while none is due
     const FeedParser& Parser() const { return m_parser; }

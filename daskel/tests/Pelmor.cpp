@@ -173,6 +173,14 @@ TEST(ReceiverSettings, TheDailyCutoffIsTheFirstResetAfterATime) {
 
 using RecordedFile = FeedRig;
 
+TEST_F(RecordedFile, AnotherKindOfFileIsNotTakenForOne) {
+    ASSERT_TRUE(WriteWholeFile(m_folder + "feed.dat", "Date,Open,High,Low,Close\n2026-11-16,10,12,9,11\n"));
+    Start("USEFILEFORINPUT");
+    EXPECT_TRUE(WaitUntil([] { return MakeStatusReport(Shell()).notice.ends_with("feed.dat is no recording."); }));
+    EXPECT_EQ(MakeStatusReport(Shell()).state, "No Input File");
+    EXPECT_EQ(Shell().Feed().status, kFeedDown);
+}
+
 TEST_F(RecordedFile, IsPlayedAtThePaceOfItsTimesAndItsValuesStay) {
     constexpr uint32_t kFirst = 1331130600, kHour = 3600;
     std::string stream;
