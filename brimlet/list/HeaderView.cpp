@@ -129,6 +129,11 @@ void CHeaderView::OnRefreshTimer() {
         Refresh(CHeadlineTable::Successor::Unselected);
 }
 
+// New headlines wait while a menu is open. Behind its command they would push another one to the place of a headline that leaves.
+void CHeaderView::TakeDueRows() {
+    if (m_refreshDue) Refresh(CHeadlineTable::Successor::Unselected);
+}
+
 void CHeaderView::Refresh(CHeadlineTable::Successor successor) {
     if (std::exchange(m_refreshDue, false)) KillTimer(kRefreshTimer);
     const QueryLink& link = Document().Link();

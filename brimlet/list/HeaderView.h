@@ -43,6 +43,7 @@ private:
     void TakeQueryText();
     void RefreshSoon();
     void OnRefreshTimer();
+    void TakeDueRows();
     void ShowState();
     void SelectRow(int row); // and scrolls to it; -1: none
     void FollowFocus();

@@ -192,6 +192,7 @@ void CHeaderView::ShowColumnsSheet() {
 
 // The rows follow at once: the next key may come before the library's report, and must not mean a deleted headline or an old mark.
 void CHeaderView::ApplyToSelection(const std::string& command) {
+    TakeDueRows();
     const std::vector<int32_t> headlines = m_table.Rows().IdsOf(m_table.GetSelection());
     if (!headlines.empty() && Document().Link().Execute(ForHeadlines(command, headlines))) Refresh();
 }
@@ -231,7 +232,9 @@ void CHeaderView::DeleteSelection() {
     const bool asks = count > kMany || m_table.IsChoiceInDoubt() || flagged;
     if (asks && MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
     if (!FromWindowHandle(self)) return; // its list was closed meanwhile
+    TakeDueRows();
     const int first = m_table.GetNextItem(-1, LVNI_SELECTED);
+    if (first < 0) return; // they have left by themselves
     const std::vector<int32_t> deleted = m_table.Rows().IdsOf(m_table.GetSelection());
     ApplyToSelection(kDeleteCommand);
     GlimberApp()->ForgetAlerts(deleted);

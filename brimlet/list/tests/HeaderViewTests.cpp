@@ -3,8 +3,13 @@
 #include "brimlet/list/SplitterWndEx.h"
 #include "brimlet/query/HeadlineCommands.h"
 #include "brimlet/tests/ListWindow.h"
+#include "platform/core/include/MsgWnd.h"
 #include "platform/ui/include/Clipboard.h"
 #include "platform/ui/include/CommonDialogs.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QMenu>
 
 #include <gmock/gmock.h>
 
@@ -144,6 +149,24 @@ TEST_F(HeaderView, DeleteMovesOnToTheNextRowOrTheOneAbove) {
     drive::OnNextMessageBox(IDNO, &told);
     GiveCommand(ID_DELETE_HEADLINES);
     EXPECT_EQ(told, "Delete 3 headlines, 1 flagged, from all lists?");
+}
+
+TEST_F(HeaderView, DeleteMovesOnToTheNextHeadlineThoughANewOneCameWhileTheMenuWasOpen) {
+    const ListWindow list = ListOf({"a", "b", "c", "d"});
+    UINT timer = 0;
+    timer = SetThreadTimer(20, [&] {
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        if (!menu) return;
+        KillThreadTimer(timer);
+        Send({"new"});
+        EXPECT_TRUE(Soon([&] { return list.document.Link().Count() == 5; }));
+        EXPECT_THAT(list.Listed(), ElementsAre("a", "b", "c", "d"));
+        QKeyEvent key(QEvent::KeyPress, Qt::Key_D, Qt::NoModifier, QStringLiteral("d"));
+        QCoreApplication::sendEvent(menu, &key);
+    });
+    list.Mouse("right", 1);
+    EXPECT_TRUE(Soon([&] { return list.Listed() == Texts{"new", "a", "c", "d"}; }));
+    EXPECT_THAT(list.Selected(), ElementsAre("c"));
 }
 
 TEST_F(HeaderView, ADoubleClickOnTheBinDeletesOneHeadline) {
