@@ -30,10 +30,15 @@ bool IsOfRunningCopy(const std::string& keptFile) {
 }
 
 CRect PlaceOf(const CFrameWnd& frame) {
-    if (WINDOWPLACEMENT placement; frame.IsIconic() && frame.GetWindowPlacement(placement)) return placement.rcNormalPosition;
-    CRect rect = frame.GetWindowRect();
-    frame.GetParent()->ScreenToClient(rect);
-    return rect;
+    WINDOWPLACEMENT placement;
+    frame.GetWindowPlacement(placement);
+    return placement.rcNormalPosition;
+}
+
+TemplateWindow::Standing StandingOf(CFrameWnd& frame) {
+    using enum TemplateWindow::Standing;
+    if (frame.GetTopLevelFrame()->GetActiveFrame() != &frame) return Behind;
+    return frame.IsZoomed() ? Maximized : InFront;
 }
 
 // The file may come from a larger screen, or be damaged. The caption stays within reach.
@@ -155,7 +160,9 @@ bool CGlimberDocManager::LoadTemplate(const std::string& path) {
 }
 
 bool CGlimberDocManager::OpenWindows(const std::vector<TemplateWindow>& windows) {
-    for (const auto& [itemName, rect, alert, options] : windows) {
+    CFrameWnd* front = nullptr;
+    bool isMaximized = false;
+    for (const auto& [itemName, rect, alert, options, standing] : windows) {
         CGlimberDoc* document = OpenInNewWindow(itemName); // also when two of them match, as two lists that were edited may
         if (!document) {
             AfxMessageBox(kOpenFailed, MB_ICONEXCLAMATION);
@@ -165,7 +172,12 @@ bool CGlimberDocManager::OpenWindows(const std::vector<TemplateWindow>& windows)
         auto* list = dynamic_cast<CHeaderDoc*>(document);
         if (list && alert) list->SetAlertEnabled(*alert);
         if (list && options) list->SetOptions(*options);
+        if (standing == TemplateWindow::Standing::Behind) continue;
+        front = document->Frame();
+        isMaximized = standing == TemplateWindow::Standing::Maximized;
     }
+    // Only now: a window that opens over a maximized one takes over its size.
+    if (front) front->ActivateFrame(isMaximized ? SW_SHOWMAXIMIZED : -1);
     return true;
 }
 
@@ -175,7 +187,7 @@ std::vector<TemplateWindow> CGlimberDocManager::UsersWindows() const {
         if (!document->Frame() || document->Link().Text().empty()) continue;
         const auto* list = dynamic_cast<const CHeaderDoc*>(document);
         windows.push_back({document->MakeItemName(), PlaceOf(*document->Frame()), list && list->IsAlertEnabled(),
-                           list ? list->Options() : ListOptions()});
+                           list ? list->Options() : ListOptions(), StandingOf(*document->Frame())});
     }
     return windows;
 }

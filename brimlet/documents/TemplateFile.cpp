@@ -13,7 +13,7 @@ std::vector<TemplateWindow> ReadTemplateFile(const std::string& path) {
     const auto count = uint32_t(archive.ReadNumber());
     if (count > kMostWindows) ThrowForeignFile();
     std::vector<TemplateWindow> windows(count);
-    for (auto& [itemName, rect, alert, options] : windows) {
+    for (auto& [itemName, rect, alert, options, standing] : windows) {
         itemName = archive.ReadText();
         if (!ItemName::Parse(itemName)) ThrowForeignFile();
         for (auto* edge : {&rect.left, &rect.top, &rect.right, &rect.bottom}) *edge = archive.ReadNumber();
@@ -26,6 +26,8 @@ std::vector<TemplateWindow> ReadTemplateFile(const std::string& path) {
         for (int32_t& value : values) value = archive.ReadNumber();
         window.options = ListOptions::From(values);
     }
+    if (archive.Left() == 0) return windows;
+    for (TemplateWindow& window : windows) window.standing = TemplateWindow::Standing(archive.ReadNumber());
     return windows;
 }
 
@@ -34,13 +36,14 @@ void WriteTemplateFile(const std::string& path, const std::vector<TemplateWindow
     CArchive archive(file);
     WriteVersionHeader(archive);
     archive.WriteNumber(int32_t(windows.size()));
-    for (const auto& [itemName, rect, alert, options] : windows) {
+    for (const auto& [itemName, rect, alert, options, standing] : windows) {
         archive.WriteText(itemName);
         for (const int edge : {rect.left, rect.top, rect.right, rect.bottom}) archive.WriteNumber(edge);
     }
-    // Older programs stop reading before the one or the other of these.
+    // Older programs know fewer of these, and stop reading before the others.
     for (const TemplateWindow& window : windows) archive.WriteNumber(window.alert.value_or(false));
     for (const TemplateWindow& window : windows)
         for (const int32_t value : window.options.value_or(ListOptions()).ToStored()) archive.WriteNumber(value);
+    for (const TemplateWindow& window : windows) archive.WriteNumber(int32_t(window.standing));
     WriteStoredFile(path, file.Detach());
 }

@@ -8,11 +8,13 @@
 #include <vector>
 
 struct TemplateWindow {
+    enum class Standing { Behind, InFront, Maximized }; // the last one is in front too
     std::string itemName;
     CRect rect; // in the main frame's middle
     // Of a list; none in an older file.
     std::optional<bool> alert{};
     std::optional<ListOptions> options{};
+    Standing standing = Standing::Behind; // as of all windows in an older file
 };
 
 std::vector<TemplateWindow> ReadTemplateFile(const std::string& path); // all or nothing; every name is an item name

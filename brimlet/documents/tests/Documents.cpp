@@ -28,6 +28,8 @@ CRect PlaceOf(const CGlimberDoc& document) {
     return rect;
 }
 
+CFrameWnd* ActiveFrame() { return static_cast<CFrameWnd*>(AfxGetMainWnd())->GetActiveFrame(); }
+
 class Documents : public testing::Test, protected RunningBrimlet {
 protected:
     CGlimberDocManager& Manager() { return app->Documents(); }
@@ -135,6 +137,7 @@ TEST_F(Documents, ATemplateBringsListsAndStoriesBackToTheirPlaces) {
     second->SetAlertEnabled(true);
     const ListOptions flaggedByTime{.flaggedOnly = true, .sorted = true, .sortField = HeadlineField::Time};
     second->SetOptions(flaggedByTime);
+    first->Frame()->ActivateFrame(SW_SHOWMAXIMIZED);
     EXPECT_EQ(Told([&] { EXPECT_FALSE(app->SaveAllModified()); }, IDCANCEL), "Save changes to morning.HQT?");
     Told([&] { EXPECT_TRUE(app->SaveAllModified()); }, IDYES);
     EXPECT_THAT(FileText(path), testing::StartsWith(kHeader + Number(3) + Counted(firstName) + Number(0) + Number(0) + Number(300)));
@@ -149,6 +152,9 @@ TEST_F(Documents, ATemplateBringsListsAndStoriesBackToTheirPlaces) {
         way();
         const auto back = Manager().AllDocuments();
         ASSERT_EQ(back.size(), places.size());
+        EXPECT_EQ(ActiveFrame(), back[0]->Frame());
+        EXPECT_TRUE(back[0]->Frame()->IsZoomed());
+        back[0]->Frame()->ShowWindow(SW_RESTORE);
         for (size_t i = 0; i < places.size(); ++i) EXPECT_EQ(PlaceOf(*back[i]), places[i]);
         EXPECT_EQ(back[0]->MakeItemName(), firstName);
         EXPECT_FALSE(static_cast<CHeaderDoc*>(back[0])->IsAlertEnabled());
@@ -158,6 +164,13 @@ TEST_F(Documents, ATemplateBringsListsAndStoriesBackToTheirPlaces) {
         EXPECT_TRUE(Soon([&] { return back[2]->GetTitle() == "old news"; }));
         for (CGlimberDoc* document : back) EXPECT_FALSE(document->IsModified());
     }
+
+    Manager().AllDocuments()[1]->Frame()->ActivateFrame();
+    EXPECT_TRUE(Manager().SaveTemplate());
+    End();
+    Start({path});
+    EXPECT_EQ(ActiveFrame(), Manager().AllDocuments()[1]->Frame());
+    EXPECT_FALSE(ActiveFrame()->IsZoomed());
 }
 
 TEST_F(Documents, TheFirstListIsToBeSavedOnlyForItsAlert) {
