@@ -14,7 +14,12 @@ int Show(const std::string& value) {
 }
 
 int Get(const Arguments& args) { return Show(GetPrivateProfileString(args[1], args[2], kNone, 0, args[0])); }
-int GetSecret(const Arguments& args) { return Show(GetPrivateProfileSecret(args[1], args[2], kNone, args[0])); }
+
+// One that stands there in the clear stays so: it may be another setting, which no program would understand any more.
+int GetSecret(const Arguments& args) {
+    const std::string stored = GetPrivateProfileString(args[1], args[2], kNone, 0, args[0]);
+    return Show(IsProtectedText(stored) ? GetPrivateProfileSecret(args[1], args[2], kNone, args[0]) : stored);
+}
 
 int Set(const Arguments& args) {
     return WritePrivateProfileString(args[1], args[2], args[3], args[0])

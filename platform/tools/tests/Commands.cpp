@@ -27,6 +27,7 @@ TEST(Suite, ReadsAndChangesSettings) {
         const char* output;
     } steps[] = {
         {"ini set daskel.ini DASKEL Server ' a \"b\" é '", 0, ""},
+        {"ini secret daskel.ini daskel server", 0, " a \"b\" é \n"},
         {"ini get daskel.ini daskel server", 0, " a \"b\" é \n"},
         {"ini list daskel.ini daskel", 0, "Server= a \"b\" é \n"},
         {"ini delete daskel.ini daskel server", 0, ""},
