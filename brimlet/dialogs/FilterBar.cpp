@@ -141,11 +141,13 @@ void CFilterBar::SetFilter(const FilterValues& values) {
     m_values = m_settled = values;
 }
 
-void CFilterBar::SelectSymbols() {
-    if (!IsWindowVisible() || !GetDlgItem(kSymbols)->IsWindowEnabled()) return;
-    CComboBox& symbols = ComboOf(*this, kSymbols);
-    symbols.SetFocus();
-    symbols.SetEditSel(0, -1);
+void CFilterBar::SelectSymbols() { SelectField(kSymbols); }
+
+void CFilterBar::SelectField(UINT id) {
+    if (!IsWindowVisible() || !GetDlgItem(id)->IsWindowEnabled()) return;
+    CComboBox& field = ComboOf(*this, id);
+    field.SetFocus();
+    field.SetEditSel(0, -1);
 }
 
 void CFilterBar::TypeSymbol(UINT character) {
@@ -221,7 +223,7 @@ void CFilterBar::OnChosenFromList(UINT id) {
 }
 
 // ---- Buttons. While a dialog is open, another program may close the window around this bar.
-// Behind one that was cancelled a symbol is typed, and on the button its letters would act as with Alt.
+// Behind one that was cancelled he types on in its field, and on the button letters would act as with Alt.
 
 // With the keys in the field, Enter is Go, and what is typed next replaces the choice.
 void CFilterBar::TakeChosen(UINT id, const std::string& text) {
@@ -249,7 +251,7 @@ void CFilterBar::OnSymbolSearch() {
 
 void CFilterBar::OnKeywordList() {
     const std::weak_ptr alive = m_self;
-    SelectSymbols();
+    SelectField(kKeywords);
     CKeywordDlg dialog(m_values.service, m_values.keyword, KeywordOptions::FromSettings(), this);
     if (dialog.DoModal() != IDOK || alive.expired()) return;
     TakeChosen(kKeywords, m_values.keyword = dialog.Words());

@@ -52,6 +52,7 @@ private:
     void TakeValue(UINT id);
     void OnDropDown(UINT id);
     void OnChosenFromList(UINT id);
+    void SelectField(UINT id);
     void TakeChosen(UINT id, const std::string& text);
     void OnSymbolList();
     void OnSymbolSearch();

@@ -75,13 +75,14 @@ with Desk(program="brimlet") as desk:
     desk.choose("Service", "Market Wire (MW)")
     desk.type("ABC\n")
     desk.sees("Sample: ABC, Market Wire (MW)*")
-    for dialog, button, symbol in zip(("Select Symbols", "Select Keywords"), desk.find("..."), ("DDD", "CCC")):
+    titles = {"DDD": "Sample: DDD, Market Wire (MW)*", "plant": "Sample: DDD, Market Wire (MW)*, plant*"}
+    for dialog, button, (text, title) in zip(("Select Symbols", "Select Keywords"), desk.find("..."), titles.items()):
         desk.click(button)
         desk.gets_keys(dialog)
         desk.press("Escape")
         desk.gets_keys("Hollet")
-        desk.type(symbol + "\n")
-        desk.sees(f"Sample: {symbol}, Market Wire (MW)*")
+        desk.type(text + "\n")
+        desk.sees(title)
 
     # A template that he has named is among the recent files.
     desk.menu("File", "Save Template As...")
