@@ -74,6 +74,11 @@ public:
         PostFunction([] {}); // a wait for it looks again
         return {answer};
     }
+    void OnReleased() override {
+        m_released = true;
+        PostFunction([] {}); // no wait goes on for an event that can't come
+    }
+    bool IsReleased() const { return m_released; }
 
     // Uses up the first event that begins so, also one that has come before.
     bool TakeEvent(const std::string& start) {
@@ -89,6 +94,7 @@ private:
     std::string m_interfaceId;
     std::map<int32_t, std::string> m_names;
     std::deque<std::string> m_unawaited;
+    bool m_released = false;
 };
 
 class Session {
@@ -192,8 +198,10 @@ DispatchResult Session::Advise(const std::string& answer) {
 DispatchResult Session::Wait(const std::string& event) {
     if (!m_events) return DispatchResult::Failure("no events come before \"advise\"");
     bool came = false;
-    PumpFor(kEventWaitMs, [&] { return came = came || m_events->TakeEvent(event); });
-    return came ? DispatchResult() : DispatchResult::Failure("no such event has come");
+    PumpFor(kEventWaitMs, [&] { return (came = came || m_events->TakeEvent(event)) || m_events->IsReleased(); });
+    if (came) return {};
+    const DispatchResult library = m_object->Do(ObjectVerb::Describe);
+    return library ? DispatchResult::Failure("no such event has come") : library; // its program has ended
 }
 
 // Events are served while the next line is waited for.

@@ -72,9 +72,12 @@ TEST_F(Started, EndsWhenItsClientIsKilledUnderADialog) {
 TEST_F(Started, AClientLearnsThatTheProgramIsGone) {
     const auto list = *CreateObject("Hollet.GlimberFilter").value.As<CVariant::Object>();
     const uint32_t program = *Running().begin();
+    ObjectScript script("create Hollet.GlimberFilter\nembed\nadvise\nwait OnAlert\n");
+    ASSERT_TRUE(script.Await("ok\nok\nok\n"));
     kill(pid_t(program), SIGKILL);
     ASSERT_TRUE(Ends(program));
     EXPECT_EQ(list->Do(ObjectVerb::Show).error, "the program does not answer");
+    EXPECT_THAT(script.Finish(), HasSubstr("error the program does not answer"));
 }
 
 TEST_F(Started, UnregisterLeavesNothing) {
