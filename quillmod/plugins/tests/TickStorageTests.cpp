@@ -14,8 +14,9 @@ TEST(SessionWindow, KnowsItsHoursAlsoAcrossMidnight) {
     EXPECT_EQ(day.LastSessionBefore(At(9, 12)), (TimeSpan{At(9, 9, 30), At(9, 12)}));
     EXPECT_EQ(night.LastSessionBefore(At(9, 12)), (TimeSpan{At(8, 18), At(9, 6)}));
 
-    EXPECT_EQ(ParseSessionSymbol("XYZ{0930-1600")->base, "XYZ");
-    for (const char* text : {"XYZ{930-1600}", "XYZ{09300-1600}", "{0930-1600}", "XYZ{0930", "XYZ", "ABCDEFGHIJKLMNOPQRSTUVWX{0930-1600}"})
+    for (const char* text : {"XYZ{0930-1600", "XYZ{0000-2400}"}) EXPECT_EQ(ParseSessionSymbol(text)->base, "XYZ") << text;
+    for (const char* text : {"XYZ{2500-2600}", "XYZ{0930-1060}", "XYZ{930-1600}", "XYZ{09300-1600}", "{0930-1600}", "XYZ{0930", "XYZ",
+                             "ABCDEFGHIJKLMNOPQRSTUVWX{0930-1600}"})
         EXPECT_FALSE(ParseSessionSymbol(text)) << text;
 }
 

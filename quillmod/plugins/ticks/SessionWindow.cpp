@@ -9,6 +9,8 @@ static int32_t SecondOfDay(int hhmm) {
     return std::clamp(hhmm / 100 * kSecondsPerHour + hhmm % 100 * kSecondsPerMinute, 0, kSecondsPerDay);
 }
 
+static bool IsTimeOfDay(int hhmm) { return hhmm <= 2400 && hhmm % 100 < 60; }
+
 SessionWindow::SessionWindow(int start, int end) : m_start(SecondOfDay(start)), m_length(SecondOfDay(end) - m_start) {
     if (m_length <= 0) m_length += kSecondsPerDay;
     if (::IsWholeDay(start / 100, start % 100, end / 100, end % 100)) m_length = kSecondsPerDay;
@@ -27,6 +29,6 @@ std::optional<SessionSymbol> ParseSessionSymbol(std::string_view symbol) {
     const std::string_view window = symbol.substr(brace + 1), start = digitsOf(window);
     if (start.size() != kDigits || !window.substr(kDigits).starts_with('-')) return {};
     const std::string_view end = digitsOf(window.substr(kDigits + 1));
-    if (end.size() != kDigits) return {};
+    if (end.size() != kDigits || !IsTimeOfDay(ParseInt(start)) || !IsTimeOfDay(ParseInt(end))) return {};
     return SessionSymbol{symbol.substr(0, brace), {ParseInt(start), ParseInt(end)}};
 }
