@@ -18,6 +18,7 @@ public:
 
     void Begin(); // asks for the first connection; the frame calls it once its window stands
     void CheckProgramReady();
+    void AwaitQuotes(); // after a while without them, that is told
     void OnQuotesConnected();
     void OnQuotesLost(); // the program is not ready until the permissions come again
     bool HasQuotes() const { return m_quotesConnected; }
@@ -44,7 +45,6 @@ private:
     void OnStatusText(const char* text);
     void OnLogonCompleted();
     int AskToSwitchService();
-    void AwaitQuotes();
     void CheckSlowServer();
     bool LogonArkwell();
     bool LogonZentrik();

@@ -126,6 +126,7 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     // The start waits for it, so nobody needs to be asked. One that still comes up has no window yet.
     if (starting && missed && Globals().m_pQuillmod) StartQuietly();
     if (!hangs && (starting || !missed)) {
+        if (running && !m_seen) m_frame.m_connection->AwaitQuotes(); // its server may be away
         m_seen = running;
         Restart();
         return 1;
@@ -152,11 +153,11 @@ void DaskelWatch::AskToRestart(bool hangs) {
     if (answer == IDNO) {
         Frame().SetStatusText(hangs ? "The data manager no longer responds. Zentrik Data Manager in the Tools menu restarts it."
                                     : "The data manager is closed. Zentrik Data Manager in the Tools menu starts it.");
-        return;
+        if (hangs) return;
+    } else if (answer != IDOK) { // unless it is back by itself
+        if (hangs) EndHungProgram(FindDaskelWindow());
+        StartQuietly(); // its window would take the keys that are meant for a chart, or for a dialog below
     }
-    if (hangs && answer != IDOK) EndHungProgram(FindDaskelWindow());
-    // Unless it is back by itself. Its window would take the keys that are meant for a chart, or for a dialog below.
-    if (answer != IDOK) StartQuietly();
     m_seen = false; // until it has come up
     Restart();
 }

@@ -14,7 +14,10 @@ with Desk() as desk:
     desk.click("No", inside="Restart Data Manager?")
     desk.sees("The data manager is closed. *")
     desk.until(desk.lacks_quotes, "red lamps")
+    desk.freeze("market")
     desk.menu("Tools", "Zentrik Data Manager")
+    desk.sees("Waiting for the data manager *")
+    desk.thaw("market")
     desk.until(desk.has_quotes, "quotes")
 
     # Wanted back from within a dialog, it leaves the keys there.
