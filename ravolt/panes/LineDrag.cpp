@@ -87,10 +87,6 @@ bool LineDrag::FixPoint(const ChartAxes& axes, CPoint point, bool released) {
     return false;
 }
 
-bool LineDrag::IsComplete(const ChartAxes& axes) const {
-    return m_kind != kPlacing || (m_point + 1 == m_line.Traits().points && m_line.HasLength(axes, m_point - 1));
-}
-
 bool LineDrag::OnButton(const ChartAxes& axes, CPoint point, UINT flags, bool released) {
     Drag(axes, point, flags);
     const bool done = m_kind == kPlacing ? FixPoint(axes, point, released) : m_kind == kDragging || released;

@@ -19,7 +19,6 @@ public:
 
     Kind GetKind() const { return m_kind; }
     CLine& Line() const { return m_line; }
-    bool IsComplete(const ChartAxes& axes) const; // a click here would end it
     bool HasChanged() const { return m_line.Pieces() != m_before; }
     void NoteStored() { m_isStored = true; }
     bool IsStored() const { return m_isStored; } // the workspace's file has the drawing as it was on its way

@@ -179,12 +179,12 @@ void PaneLines::ChangeGroup(CLineGroup* group, const std::function<void(CLineGro
 
 void PaneLines::SaveLineGroups(StreamData& stream, bool all) const {
     if (m_typedNote) m_typedNote->SetText(m_pEdit->GetWindowText());
-    CLineGroup carried; // what hangs on the mouse stays there, and joins its group when the file is read
-    if (all && m_drag) {
+    CLineGroup carried; // a copy that hangs on the mouse stays there, and joins its group when the file is read
+    if (all && m_drag && m_drag->GetKind() != LineDrag::kPlacing) {
         m_drag->NoteStored();
         carried.m_strSymbol = ShownSymbol();
         carried.m_nIndex = m_pane.GetCurveIndex();
-        if (m_pNewLine && m_axes->IsReady() && m_drag->IsComplete(*m_axes)) carried.AddLine(m_pNewLine->Clone());
+        if (m_pNewLine) carried.AddLine(m_pNewLine->Clone());
     }
     const int block = stream.OpenBlock();
     stream.PutLong(all ? int32_t(m_lineGroups.size() + carried.m_Lines.size()) : 0);

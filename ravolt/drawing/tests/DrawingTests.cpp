@@ -602,18 +602,16 @@ TEST_F(Drawings, AnotherSymbolLosesNoFinishedDrawing) {
     EXPECT_EQ(Line(1).GetNote()->text, "half typed");
 }
 
-TEST_F(Drawings, SavingLeavesALineInHandAndStoresItsCopy) {
-    const auto endsAt = [this](CPoint point) { return Axes().BarOf(Line().GetPoint(1)) == Axes().BarAt(point.x); };
+TEST_F(Drawings, SavingLeavesAHalfDrawnLineInHandAndOutOfTheFile) {
     Command(ID_TOOL_LINE);
     Click(kPoints[0]);
     MoveNow(kPoints[1]);
     const std::string stored = Stored();
     Click(kPoints[2]);
     ASSERT_EQ(Count(), 1u);
-    EXPECT_TRUE(endsAt(kPoints[2]));
+    EXPECT_EQ(Axes().BarOf(Line().GetPoint(1)), Axes().BarAt(kPoints[2].x));
     Restore(stored);
-    ASSERT_EQ(Count(), 1u);
-    EXPECT_TRUE(endsAt(kPoints[1]));
+    EXPECT_EQ(Count(), 0u);
 }
 
 TEST_F(Drawings, NotesAreTypedInPlaceAndMinimized) {
