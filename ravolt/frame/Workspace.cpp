@@ -294,7 +294,8 @@ void Workspace::CloseAllChildren() {
         auto* frame = dynamic_cast<CFrameWnd*>(CWnd::FromWindowHandle(window));
         if (CDocument* document = frame ? frame->GetActiveDocument() : nullptr) document->OnCloseDocument();
     });
-    m_frame.DropNote(); // it was about one of them
+    m_frame.DropNote();    // it was about one of them
+    m_frame.PutToolAway(); // it was for their charts, and would take the next symbol for a note
 }
 
 // ---- Writing

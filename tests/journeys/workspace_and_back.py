@@ -23,6 +23,7 @@ with Desk() as desk:
 
     desk.until(lambda: desk.find(desk.market.last("BUSY"), inside=CHART), "the last price")
     before = shown()
+    desk.menu("Draw", "Notes", "Add Note")
     desk.menu("File", "New", "Workspace")
     desk.click("Yes", inside="Save Workspace")
     desk.until(lambda: not desk.windows(), "an empty workspace")
@@ -32,6 +33,9 @@ with Desk() as desk:
     desk.click("No", inside="Save Workspace")
     desk.until(lambda: shown() == before, f"what stood there: {before}")
     desk.until(lambda: desk.find(desk.market.last("BUSY"), inside=CHART), "the last price")
+    desk.click((chart.left + 300, chart.top + 200))
+    desk.type("BUSY,5\n")  # a symbol again, and no note: the tool has gone with its charts
+    desk.sees_no(kind="Edit", inside=CHART)
 
     # Saved with one more toolbar, the windows take its place when it has gone.
     desk.menu("View", "Quotes Toolbar")
