@@ -47,6 +47,15 @@ CDataPane* ChartHost::PaneUnderMouse() {
     return GetPane(PaneAt(mouse));
 }
 
+bool ChartHost::IsCovered(const CRect& place) {
+    const CWnd* window = GetWnd();
+    return window && std::ranges::any_of(window->GetChildren(), [&](const CWnd* child) {
+               CRect cover = child->GetWindowRect(), common;
+               window->ScreenToClient(cover);
+               return child->IsWindowVisible() && common.IntersectRect(cover, place) && common == place;
+           });
+}
+
 bool ChartHost::GetCurveExpr(int index, std::string& text) const {
     text.clear();
     const TRecSetCurve* curve = GetCurve(index);

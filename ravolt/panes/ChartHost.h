@@ -52,6 +52,7 @@ public:
     CDataPane* GetPricePane() const { return GetPane(0); }
     int PaneAt(CPoint point) const;                        // -1: none
     CDataPane* PaneUnderMouse();                           // none while it rests where it has clicked something else, such as a dialog's OK
+    bool IsCovered(const CRect& place);                    // as a whole by one of the chart's small windows, such as its quotes
     bool GetCurveExpr(int index, std::string& text) const; // with its interval
 
     void SetNRecsAll(); // after a change of width or spacing

@@ -254,7 +254,9 @@ int Figures::PointAt(CPoint point) const {
     return nearest ? nearest->point : kNoPoint;
 }
 
-bool Figures::ShowsSelection() const {
-    const auto isInSight = [this](const Handle& handle) { return Overlap(BoxOf(handle.at, handle.at, handle.half), m_pane); };
-    return Overlap(m_area, m_pane) || std::ranges::any_of(m_handles, isInSight);
+std::vector<CRect> Figures::SelectionMarks() const {
+    std::vector<CRect> marks{m_area};
+    for (const Handle& handle : m_handles) marks.push_back(BoxOf(handle.at, handle.at, handle.half));
+    std::erase_if(marks, [this](CRect& mark) { return !mark.IntersectRect(CRect(mark), m_pane); });
+    return marks;
 }

@@ -46,8 +46,8 @@ public:
 
     void Draw(CDC& dc, const CRect& paint) const; // handles in the context's text colour
     std::optional<Hit> HitTest(CPoint point) const;
-    int PointAt(CPoint point) const; // whose handle is nearest and within reach, else kNoPoint
-    bool ShowsSelection() const;     // by a handle in the pane, or by a frame of its own
+    int PointAt(CPoint point) const;           // whose handle is nearest and within reach, else kNoPoint
+    std::vector<CRect> SelectionMarks() const; // in the pane: the handles, or a frame of its own
     const CRect& Bounds() const { return m_bounds; }
     const CRect& Area() const { return m_area; }
     const std::vector<Stroke>& Strokes() const { return m_strokes; }

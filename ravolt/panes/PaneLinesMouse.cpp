@@ -9,6 +9,7 @@
 #include "ravolt/panes/LineDrag.h"
 #include "ravolt/panes/LineGroup.h"
 
+#include <algorithm>
 #include <utility>
 
 constexpr UINT kNoteField = 500;
@@ -85,7 +86,9 @@ bool PaneLines::IsInSight(const CLine& line) {
 
 // Of a long line the pane may show a part without handles.
 bool PaneLines::IsSeenSelected(const CLine* line) {
-    return line && line == m_pSelLine && IsInSight(*line) && line->Layout(*m_axes).ShowsSelection();
+    return line && line == m_pSelLine && IsInSight(*line)
+           && !std::ranges::all_of(line->Layout(*m_axes).SelectionMarks(),
+                                   [this](const CRect& mark) { return m_pane.GetView().IsCovered(mark); });
 }
 
 // Who has gone on to another pane or chart means that.

@@ -682,6 +682,21 @@ TEST_F(Drawings, DeleteTakesTheSelectedLineOnlyWhileItIsInSight) {
     EXPECT_TRUE(Lines().DeleteSelectedLine());
 }
 
+TEST_F(Drawings, ALineWhoseHandlesLieBehindTheQuotesIsNeitherPulledNorDeletedUnasked) {
+    Place(ID_TOOL_EXTENDED);
+    Select(Line());
+    CWnd quotes;
+    quotes.Create("", "", WS_CHILD | WS_VISIBLE, {200, 170, 420, 310}, view);
+    const auto before = Line().Pieces();
+    Drag({200, 360}, {180, 360});
+    EXPECT_EQ(Line().Pieces(), before);
+    std::string question;
+    drive::OnNextMessageBox(IDNO, &question);
+    EXPECT_TRUE(Lines().DeleteSelectedLine());
+    EXPECT_EQ(question, "Remove the drawing (Extended)? Its handles are out of sight.");
+    EXPECT_EQ(Count(), 1u);
+}
+
 TEST_F(Drawings, AddAlertTakesAllMarkedLevelsAlsoThoseOutOfSight) {
     struct Asked : FrameCalls {
         Asked() { SetFrame(this); }
