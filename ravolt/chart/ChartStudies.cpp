@@ -187,9 +187,16 @@ void ChartStudies::EditPaneStudy() {
 }
 
 bool ChartStudies::DeleteSelectedInSight() {
+    constexpr int kOverlooked = 20; // pixels of a line
     const CStudy* study = Selected();
-    if (study && !study->IsInSight(study->GetPane().Studies().SelectedInstance(*study))) return true;
-    return DeleteSelected();
+    if (!study) return false;
+    const int length = study->LengthInSight(study->GetPane().Studies().SelectedInstance(*study));
+    if (length >= kOverlooked) return DeleteSelected();
+    const auto isThere = study->WatchLifetime();
+    const std::string question = "Remove the study (" + study->GetTitle() + ")? Nearly all of it is out of sight.";
+    if (length && AfxMessageBox(question, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && isThere() && Selected() == study)
+        DeleteSelected();
+    return true;
 }
 
 bool ChartStudies::DeleteSelected() {

@@ -7,6 +7,7 @@
 #include "ravolt/panes/ScalePane.h"
 
 #include <functional>
+#include <limits>
 #include <memory>
 #include <optional>
 #include <string>
@@ -33,6 +34,8 @@ enum StudyResult { kStudyAccepted = 1, kStudyCancelled = 2, kStudyRemove = 1140 
 
 class CStudy {
 public:
+    static constexpr int kWhole = std::numeric_limits<int>::max();
+
     CStudy(int type, CDataPane& pane) : m_type(type), m_pane(pane) {}
     virtual ~CStudy() = default; // releases its record sets
     CStudy(const CStudy&) = delete;
@@ -51,9 +54,9 @@ public:
     virtual bool SetInstanceHidden(int /*instance*/, bool /*hidden*/) { return false; } // did it change?
     virtual bool SetAllInstancesHidden(bool /*hidden*/) { return false; }
     virtual bool HitTest(CPoint, int& /*distance*/, int& /*instance*/) const { return false; }
-    virtual bool IsInSight(int /*instance*/) const { return true; } // or has it been scrolled out of the pane?
-    virtual void Hover(std::optional<CPoint> /*mouse*/) {}          // marks the line under it; none: it is elsewhere
-    virtual bool DeleteInstance(int /*instance*/) { return false; } // true: it was the last one
+    virtual int LengthInSight(int /*instance*/) const { return kWhole; } // in pixels of time; 0: it has been scrolled out
+    virtual void Hover(std::optional<CPoint> /*mouse*/) {}               // marks the line under it; none: it is elsewhere
+    virtual bool DeleteInstance(int /*instance*/) { return false; }      // true: it was the last one
     virtual bool AddInstanceFromText(const std::string&) { return false; }
     virtual std::string GetInstanceName(int /*instance*/) const { return ""; } // the expression that it shows, when it has its own
     virtual void ShowSelectedReport() {}

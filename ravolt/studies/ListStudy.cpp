@@ -45,8 +45,8 @@ bool ListStudy::HitTest(CPoint point, int& distance, int& instance) const {
     return found;
 }
 
-bool ListStudy::IsInSight(int instance) const {
-    return size_t(instance) < m_instances.size() && m_instances[size_t(instance)]->IsInSight();
+int ListStudy::LengthInSight(int instance) const {
+    return size_t(instance) < m_instances.size() ? m_instances[size_t(instance)]->LengthInSight() : 0;
 }
 
 bool ListStudy::DeleteInstance(int instance) {

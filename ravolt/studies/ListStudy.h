@@ -16,7 +16,7 @@ public:
     bool SetInstanceHidden(int instance, bool hidden) override;
     bool SetAllInstancesHidden(bool hidden) override;
     bool HitTest(CPoint point, int& distance, int& instance) const override;
-    bool IsInSight(int instance) const override;
+    int LengthInSight(int instance) const override;
     bool DeleteInstance(int instance) override;
     void ShowSelectedReport() override;
     StudyResult PropertiesCanBeImmediate(bool immediate) override;

@@ -125,44 +125,62 @@ void StudyInstance::DrawCurve(CDC& dc, const StudyCurve& curve, bool selected) {
                           curve.fallingColor.value_or(curve.color) ^ inverted, PenWidth(curve.width, selected), map);
 }
 
+std::function<std::optional<CPoint>(int32_t)> StudyInstance::PlacesOf(const StudyCurve& curve) const {
+    return [this, factor = curve.factor, source = SourceOf(curve), map = MapOf(curve)](int32_t record) -> std::optional<CPoint> {
+        const auto value = source.At(record);
+        if (!value) return {};
+        return CPoint(m_pane.GetHScale()->XFromIndex(record), m_pane.GetVScale()->YFromValue(map.Apply(*value * factor)));
+    };
+}
+
 std::optional<int> StudyInstance::DistanceTo(CPoint point) const {
     const CPoint place = m_pane.ToPanePoint(point);
-    const CHScalePane& columns = *m_pane.GetHScale();
-    const int32_t record = columns.XToBarIndex(place.x);
+    const int32_t record = m_pane.GetHScale()->XToBarIndex(place.x);
     std::optional<int> least;
     for (const StudyCurve& curve : Plan().curves) {
         if (!(curve.uses & StudyCurve::kHit)) continue;
-        const Source source = SourceOf(curve);
-        const LinearTransform map = MapOf(curve);
-        const auto pointOf = [&](int32_t at) -> std::optional<CPoint> {
-            const auto value = source.At(at);
-            if (!value) return {};
-            return CPoint(columns.XFromIndex(at), m_pane.GetVScale()->YFromValue(map.Apply(*value * curve.factor)));
-        };
-        const auto here = pointOf(record);
+        const auto placeOf = PlacesOf(curve);
+        const auto here = placeOf(record);
         if (!here) continue;
         int distance = std::abs(here->y - place.y);
         const bool isLine = (curve.uses & StudyCurve::kDrawn) && !curve.painter;
         for (const int32_t next : {record - 1, record + 1}) // a steep line is far from its values
-            if (const auto there = isLine ? pointOf(next) : std::nullopt)
+            if (const auto there = isLine ? placeOf(next) : std::nullopt)
                 distance = std::min(distance, int(std::lround(DistanceToSegment(place, *here, *there))));
         least = std::min(distance, least.value_or(distance));
     }
     return least;
 }
 
-bool StudyInstance::IsInSight() const {
-    const CVScalePane& scale = *m_pane.GetVScale();
+// From one bar to the next, as far as the pane shows it. Its height doesn't count: the scale stretches what is left at the edge.
+static int LengthInSight(const CDataPane& pane, CPoint from, CPoint to) {
+    CRect piece(std::min(from.x, to.x), std::min(from.y, to.y), std::max(from.x, to.x) + 1, std::max(from.y, to.y) + 1), shown;
+    piece.OffsetRect(pane.GetRect().TopLeft());
+    if (!shown.IntersectRect(piece, pane.GetRect()) || pane.GetView().IsCovered(shown)) return 0;
+    return std::max(1, piece.Width() * shown.Height() / piece.Height());
+}
+
+int StudyInstance::LengthInSight() const {
+    const CHScalePane& columns = *m_pane.GetHScale();
+    const int32_t end = columns.XToBarIndex(m_pane.GetRect().Width());
+    int longest = 0;
     bool hasValues = false;
     for (const StudyCurve& curve : Plan().curves) {
-        const auto values = curve.uses & StudyCurve::kHit ? RangeOf(curve) : std::nullopt;
-        if (!values) continue;
-        const LinearTransform map = MapOf(curve);
-        const auto [top, bottom] = std::minmax({scale.YFromValue(map.Apply(values->min)), scale.YFromValue(map.Apply(values->max))});
-        if (top < m_pane.GetRect().Height() && bottom >= 0) return true;
-        hasValues = true;
+        if (!(curve.uses & StudyCurve::kHit)) continue;
+        const auto placeOf = PlacesOf(curve);
+        std::optional<CPoint> last;
+        int length = 0;
+        for (int32_t record = columns.XToBarIndex(0); record <= end; ++record) {
+            const auto place = placeOf(record);
+            if (!place) continue;
+            length += ::LengthInSight(m_pane, last.value_or(*place), *place);
+            last = place;
+        }
+        longest = std::max(longest, length);
+        hasValues |= last.has_value();
     }
-    return !hasValues;
+    const bool goesOnBeyondItsBars = longest && Plan().reachesWholePane;
+    return hasValues && !goesOnBeyondItsBars ? longest : CStudy::kWhole;
 }
 
 // Values

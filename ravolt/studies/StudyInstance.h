@@ -37,7 +37,7 @@ public:
     virtual void Draw(CDC& dc, bool selected);
     virtual void DrawForeground(CDC&) {}
     virtual std::optional<int> DistanceTo(CPoint point) const;            // in pixels
-    bool IsInSight() const;                                               // does the pane show prices where it lies?
+    int LengthInSight() const;                                            // of its longest line
     virtual bool Hover(std::optional<CPoint> /*mouse*/) { return false; } // marks its line there; is there one?
     virtual std::optional<ValueRange> Range(const ScaleInfo& scale) const;
     std::optional<double> LastValue(const StudyCurve& curve) const;
@@ -64,6 +64,7 @@ protected:
 
 private:
     void DrawCurve(CDC& dc, const StudyCurve& curve, bool selected);
+    std::function<std::optional<CPoint>(int32_t record)> PlacesOf(const StudyCurve& curve) const; // in the pane
 
     StudySettings m_settings;
     std::string m_symbol;

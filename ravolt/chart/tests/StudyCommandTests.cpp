@@ -362,9 +362,16 @@ TEST_F(StudyCommands, AClickSelectsAStudyAndAPullOfTheChartLeavesTheSelectionAlo
     }
     const size_t count = studies.List().size();
     studies.Select(study, 0);
+    std::string question;
+    drive::OnNextMessageBox(IDNO, &question);
+    chart->ScrollBars(10000); // only the newest bars are left
+    EXPECT_TRUE(chart->m_studies.DeleteSelectedInSight());
+    EXPECT_EQ(question, "Remove the study (Moving Average)? Nearly all of it is out of sight.");
+    chart->m_scroll.ScrollToNewest();
     for (const bool inSight : {false, true}) {
-        for (int step = 0; step < 100 && study.IsInSight(0) != inSight; ++step) chart->m_scroll.ScrollPrice(inSight ? -25 : 25);
-        ASSERT_EQ(study.IsInSight(0), inSight);
+        const auto isThere = [&] { return inSight ? study.LengthInSight(0) > 100 : !study.LengthInSight(0); };
+        for (int step = 0; step < 100 && !isThere(); ++step) chart->m_scroll.ScrollPrice(inSight ? -25 : 25);
+        ASSERT_TRUE(isThere());
         EXPECT_TRUE(chart->m_studies.DeleteSelectedInSight());
         EXPECT_EQ(studies.List().size(), count - inSight);
     }
