@@ -4,7 +4,7 @@
 
 class ExponentialAverage {
 public:
-    static Index ValuesToSettle(Index length) { return 3 * length; } // until hardly anything of the one that started it is left
+    static Index ValuesToSettle(Index length) { return 5 * length; } // until nothing that shows is left of the one that started it
     // Without a value to go on from, the first one that is added starts it.
     ExponentialAverage(Index length, double last) : m_weight(2 / double(length + 1)), m_average(last), m_started(!std::isnan(last)) {}
     double Add(double value) {
@@ -23,7 +23,7 @@ private:
 // The first `length` values are summed up, then each one takes the place of an average share of the sum.
 class WilderSum {
 public:
-    static Index ValuesToSettle(Index length) { return 7 * length; } // its share is half that of an exponential average
+    static Index ValuesToSettle(Index length) { return 12 * length; } // its share is half that of an exponential average
     explicit WilderSum(Index length) : m_length(length), m_kept(1 - 1 / double(length)) {}
     void Resume(double sum) {
         m_sum = sum;

@@ -62,6 +62,12 @@ void DirectionalMovement(Pass& pass) {
     }
 }
 
+// The slower of its two averages settles last, and a little later than it would alone.
+Index DirectionalLookback(const Arguments& given) {
+    const Index length = given.Whole("length"), smoothing = given.Whole("smoothing");
+    return WilderSum::ValuesToSettle(std::max(length, smoothing)) + length + smoothing + 1;
+}
+
 const IndicatorEntry s_adx({
     .type = OP_ADX,
     .meaning = "+DI and -DI are the rises of the highs and the falls of the lows, in percent of the true range. ADX is the smoothed "
@@ -71,7 +77,7 @@ const IndicatorEntry s_adx({
     .outputs = {"ADX", "+DI", "-DI", {"TR", nullptr}},
     .priceType = kPriceDecimal2,
     .title = "ADX ({input}) {length} {smoothing}",
-    .lookback = [](const Arguments& given) { return WilderSum::ValuesToSettle(given.Whole("length") + given.Whole("smoothing")) + 1; },
+    .lookback = DirectionalLookback,
     .formula = DirectionalMovement,
 });
 

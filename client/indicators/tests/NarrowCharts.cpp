@@ -1,5 +1,5 @@
-// A narrow chart shows the same values as a long one: each indicator asks for so many older records that its first value, with which its
-// averages began, no longer shows.
+// However far back a chart reaches, the same bars have the same values: each indicator asks for so many older records that the one with
+// which it began no longer shows.
 #include "tests/support/ScriptedQuillmod.h"
 #include "tests/support/ScriptedRecords.h"
 
@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int kNarrow = 30, kLong = 3000, kAll = 4000;
+constexpr int kLong = 3000, kAll = 4000;
 
 // Has the records that were asked for, and no others.
 class Sparing : public ScriptedRecords {
@@ -38,7 +38,7 @@ struct SparingSession : ScriptedSession {
     }
 };
 
-std::vector<double> NewestValues(const std::string& call, const char* field, int shown) {
+std::vector<double> ValuesInSight(const std::string& call, const char* field, int shown) {
     ScriptedQuillmod manager;
     SparingSession session;
     session.globals.m_LogonSettings.UseZentrik = session.globals.m_bMaintainZentrikConnection = 1;
@@ -47,8 +47,8 @@ std::vector<double> NewestValues(const std::string& call, const char* field, int
     session.records = &records;
     const std::unique_ptr<TRecordSet> set(session.GetOperatorMgr().CreateTRecordSet((call + ",5").c_str(), TRecordSet::WholeSeries));
     set->OnSize(1 - shown, 0);
-    std::vector<double> values(kNarrow);
-    set->ReadColumn(records.GetDataLast() + 1 - kNarrow, set->GetFieldIx(field), values);
+    std::vector<double> values(size_t(shown), 0);
+    set->ReadColumn(records.GetDataLast() + 1 - shown, set->GetFieldIx(field), values);
     return values;
 }
 
@@ -66,6 +66,7 @@ TEST(NarrowCharts, ShowTheValuesOfLongOnes) {
         {"ATR(XYZ,14)", "ATR"},
         {"ADX(XYZ,14,14)", "ADX"},
         {"ADX(XYZ,14,14)", "+DI"},
+        {"ADX(XYZ,5,30)", "ADX"},
         {"CHOP(XYZ,14)", "Chop"},
         {"VOLAEVM(XYZ,14)", "VOLAEVM"},
         {"CCI(XYZ,AvgHLC,20)", "CCI"},
@@ -87,13 +88,28 @@ TEST(NarrowCharts, ShowTheValuesOfLongOnes) {
         {"DMX(XYZ,14)", "DMX"},
         {"EMA(RSI(XYZ,14),RSI,20)", "EMA"},
     };
-    constexpr double kTolerance = 0.02; // of the range in sight
-    for (const auto& [call, field] : kCases) {
-        const std::vector<double> narrow = NewestValues(call, field, kNarrow), wide = NewestValues(call, field, kLong);
-        const auto [low, high] = std::ranges::minmax(wide);
-        EXPECT_GT(high, low) << call;
-        EXPECT_THAT(narrow, testing::Pointwise(testing::DoubleNear((high - low) * kTolerance), wide)) << call << ' ' << field;
-    }
+    constexpr double kTolerance = 0.0002; // of the whole range
+    for (const char* symbol : {"XYZ", "XYZ / 2"})
+        for (const auto& [pattern, field] : kCases) {
+            std::string call = pattern;
+            call.replace(call.find("XYZ"), 3, symbol);
+            const std::vector<double> wide = ValuesInSight(call, field, kLong);
+            double low = HUGE_VAL, high = -HUGE_VAL;
+            for (const double value : wide) { // comparisons with a missing value change nothing
+                low = std::min(low, value);
+                high = std::max(high, value);
+            }
+            ASSERT_GT(high, low) << call;
+            for (int shown = 30; shown < kLong / 2; shown += 197) {
+                const std::vector<double> narrow = ValuesInSight(call, field, shown);
+                int others = 0;
+                for (int i = 0; i < shown; ++i) {
+                    const double value = narrow[size_t(i)], same = wide[size_t(kLong - shown + i)];
+                    others += std::isnan(value) != std::isnan(same) || std::abs(value - same) > (high - low) * kTolerance;
+                }
+                EXPECT_EQ(others, 0) << call << ' ' << field << " with " << shown << " bars";
+            }
+        }
 }
 
 } // namespace
