@@ -143,6 +143,13 @@ private:
     const Index m_zoneSize;
 };
 
+// Lines that begin at different bars soon turn at the same extreme, and are one from there on. The slower they follow, the later that is.
+Index Lookback(const Arguments& given) {
+    constexpr double kWay = 30, kSlowest = 0.02;
+    const double usual = given.Real("initial") + 4 * given.Real("increment"); // after a few new extremes
+    return Index(kWay / std::max(std::min(usual, given.Real("maximum")), kSlowest));
+}
+
 const IndicatorEntry s_parabolicSar({
     .type = OP_PSAR,
     .meaning = "A stop that follows the trade, faster with each new extreme, and turns it. Here the close must pass the stop, in the "
@@ -159,6 +166,7 @@ const IndicatorEntry s_parabolicSar({
     .outputs = {{"PSAR", "PSAR({zone})"}, "ACCEL", "SOS", "EOS", "TOZ", "BOZ", "PAE", "PITL", "PITS", "PROFIT", "BASIS", "PTTYPE"},
     .standsForClose = "PSAR",
     .title = "Parabolic SAR ({input}) Exclusion:{zone}, Off:0",
+    .lookback = Lookback,
     .formula = [](Pass& pass) { Simulation(pass).Run(); },
 });
 

@@ -62,6 +62,9 @@ Index Lookahead(const Pass& pass) {
     return newest - std::max<Index>(certain, -1);
 }
 
+// What is put in between two marks follows from the kind of the one before.
+Index Lookback(const Arguments& given) { return given.Whole("length") * (given.Flag("alternate") ? 10 : 1); }
+
 const IndicatorEntry s_zigZag({
     .type = OP_ZIG,
     .meaning = "The bars whose high or low stands out from their neighbours on both sides.",
@@ -75,6 +78,7 @@ const IndicatorEntry s_zigZag({
     .standsForClose = "Max",
     .priceType = kPriceDecimal2,
     .title = "Zig ({input}) Len:{length}",
+    .lookback = Lookback,
     .lookahead = Lookahead,
     .formula = ZigZag,
 });

@@ -52,7 +52,7 @@ std::vector<double> ValuesInSight(const std::string& call, const char* field, in
     return values;
 }
 
-// Those that add up from their first record, OBV and ADI, are others in each chart, and so are the trades of the parabolic SAR.
+// Those that add up from their first record, OBV and ADI, are others in each chart, and so are the profits of the parabolic SAR.
 TEST(NarrowCharts, ShowTheValuesOfLongOnes) {
     constexpr std::pair<const char*, const char*> kCases[] = {
         {"MA(XYZ,Close,10)", "MA"},
@@ -86,6 +86,11 @@ TEST(NarrowCharts, ShowTheValuesOfLongOnes) {
         {"VWAP(XYZ)", "Close"},
         {"VEL(XYZ,Close,12)", "VEL"},
         {"DMX(XYZ,14)", "DMX"},
+        {"PSAR(XYZ,Close,0.02,0.02,0.2,2,0,0,0)", "PSAR"},
+        {"PSAR(XYZ,Close,0.02,0.005,0.1,10,1,1,0)", "PSAR"},
+        {"ZIG(XYZ,High,Low,5,0)", "Max"},
+        {"ZIG(XYZ,High,Low,20,1)", "Max"},
+        {"ZIG(XYZ,High,Low,20,1)", "Min"},
         {"EMA(RSI(XYZ,14),RSI,20)", "EMA"},
     };
     constexpr double kTolerance = 0.0002; // of the whole range
