@@ -65,9 +65,10 @@ DispatchResult GlimberObject::Embed() {
     return {};
 }
 
-// A script does this at any moment. From who works in another program it takes no keys.
+// A script does this at any moment. From who works in another program it takes no keys, and in a frame of its own from nobody.
 DispatchResult GlimberObject::Show() {
-    const int show = CWnd::GetActiveWindow() ? -1 : SW_SHOWNA;
+    const bool isMinimized = m_document->Frame() && m_document->Frame()->IsIconic();
+    const int show = CWnd::GetActiveWindow() && (!m_document->IsEmbedded() || isMinimized) ? -1 : SW_SHOWNA;
     if (!m_document->Frame()) {
         if (m_document->IsEmbedded())
             CInPlaceFrame::Open(*m_document, m_size, show);

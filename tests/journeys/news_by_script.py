@@ -31,3 +31,18 @@ with Desk(program="brimlet") as desk:
         desk.type("FT\n")
         desk.sees("*MSFT,5 --*")
         client.kill()
+
+    # Nor does it take them from a dialog of the news program, which stays in front.
+    desk.process = news
+    desk.sees_no("Hollet - *")
+    desk.press("alt+Tab")
+    desk.gets_keys("Hollet")
+    desk.menu("View", "Settings...")
+    desk.gets_keys("Settings")
+    with subprocess.Popen(["suite", "object"], env=environment, stdin=subprocess.PIPE, text=True) as client:
+        client.stdin.write("create Hollet.GlimberFilter\nembed\nshow\n")
+        client.stdin.flush()
+        desk.sees("Hollet - *")
+        desk.press("Escape")
+        desk.sees_no("Settings")
+        client.kill()

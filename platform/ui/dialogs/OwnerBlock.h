@@ -15,7 +15,8 @@ public:
     ~OwnerBlock() override { Lift(); }
     void Lift(); // before the dialog goes, so that its owner can take the focus
     QWidget* Dialog() const { return m_dialog; }
-    static CWnd* DialogOver(const CWnd& blocked); // the newest of the layer's own that blocks it, or null
+    static CWnd* DialogOver(const CWnd& blocked);   // the newest of the layer's own that blocks it, or null
+    static void KeepInSight(const QWidget& raised); // the newest dialog, if this window now covers it
     bool eventFilter(QObject* object, QEvent* event) override;
     void timerEvent(QTimerEvent*) override;
 
@@ -25,7 +26,6 @@ private:
     static OwnerBlock* NewestOver(HWND window);
     static QWidget& Front(QWidget& window);
     static QWidget* Question();
-    static void KeepInSight(const QWidget& raised);
     static bool PassKeyOn(QWidget& widget, QEvent& event);
     void GiveKeysBack(const QWidget& dialog);
 

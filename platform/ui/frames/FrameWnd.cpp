@@ -2,6 +2,7 @@
 
 #include "platform/core/include/Services.h"
 #include "platform/ui/bars/DockLayout.h"
+#include "platform/ui/dialogs/OwnerBlock.h"
 #include "platform/ui/frames/FramePeer.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/Pictures.h"
@@ -79,9 +80,11 @@ void CFrameWnd::InitialUpdateFrame(CDocument* document, BOOL visible) {
 void CFrameWnd::ActivateFrame(int show) {
     if (show < 0) show = IsIconic() ? SW_RESTORE : !(GetStyle() & WS_VISIBLE) ? m_nCmdShow : SW_SHOW;
     ShowWindow(show);
-    if (show == SW_SHOWNA)
+    if (!m_hWnd) return;
+    if (show == SW_SHOWNA) {
         SetWindowPos(wndTop, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
-    else if (m_hWnd)
+        OwnerBlock::KeepInSight(*Peer()->Widget());
+    } else
         SetForegroundWindow();
 }
 
