@@ -7,6 +7,7 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/SuiteFolder.h"
+#include "platform/ui/include/MDIFrameWnd.h"
 #include "platform/ui/include/StoredLook.h"
 #include "platform/ui/include/WinApp.h"
 
@@ -41,7 +42,7 @@ TemplateWindow::Standing StandingOf(CFrameWnd& frame) {
     return frame.IsZoomed() ? Maximized : InFront;
 }
 
-// The file may come from a larger screen, or be damaged. The caption stays within reach.
+// The file may come from a larger screen, or be damaged.
 void MoveToStoredPlace(CFrameWnd& frame, CRect rect) {
     constexpr int kSmallest = 20;
     CRect desktop;
@@ -51,9 +52,22 @@ void MoveToStoredPlace(CFrameWnd& frame, CRect rect) {
     EnsureRectVisible(rect, desktop, false); // from here on nothing overflows
     rect.right = rect.left + int(std::min<int64_t>(width, desktop.Width()));
     rect.bottom = rect.top + int(std::min<int64_t>(height, desktop.Height()));
-    EnsureRectVisible(rect, frame.GetParent()->GetClientRect(), false);
-    rect.OffsetRect(0, std::max(-rect.top, 0));
     frame.MoveWindow(rect);
+}
+
+// What filled a larger main frame fills this one. Of all others the caption stays within reach.
+void FitIn(const std::vector<CFrameWnd*>& frames) {
+    auto* main = dynamic_cast<CMDIFrameWnd*>(AfxGetMainWnd());
+    if (!main) return;
+    const CRect room = main->MDIClient()->GetClientRect();
+    const auto isCut = [&](const CRect& place) { return place.right > room.right || place.bottom > room.bottom; };
+    if (std::ranges::any_of(frames, isCut, [](const CFrameWnd* frame) { return PlaceOf(*frame); })) main->MDIFitFilled();
+    for (CFrameWnd* frame : frames) {
+        CRect rect = PlaceOf(*frame);
+        EnsureRectVisible(rect, room, false);
+        rect.OffsetRect(0, std::max(-rect.top, 0));
+        frame->MoveWindow(rect);
+    }
 }
 
 } // namespace
@@ -160,6 +174,7 @@ bool CGlimberDocManager::LoadTemplate(const std::string& path) {
 }
 
 bool CGlimberDocManager::OpenWindows(const std::vector<TemplateWindow>& windows) {
+    std::vector<CFrameWnd*> frames;
     CFrameWnd* front = nullptr;
     bool isMaximized = false;
     for (const auto& [itemName, rect, alert, options, standing] : windows) {
@@ -168,7 +183,7 @@ bool CGlimberDocManager::OpenWindows(const std::vector<TemplateWindow>& windows)
             AfxMessageBox(kOpenFailed, MB_ICONEXCLAMATION);
             return false;
         }
-        MoveToStoredPlace(*document->Frame(), rect);
+        MoveToStoredPlace(*frames.emplace_back(document->Frame()), rect);
         auto* list = dynamic_cast<CHeaderDoc*>(document);
         if (list && alert) list->SetAlertEnabled(*alert);
         if (list && options) list->SetOptions(*options);
@@ -176,6 +191,7 @@ bool CGlimberDocManager::OpenWindows(const std::vector<TemplateWindow>& windows)
         front = document->Frame();
         isMaximized = standing == TemplateWindow::Standing::Maximized;
     }
+    FitIn(frames);
     // Only now: a window that opens over a maximized one takes over its size.
     if (front) front->ActivateFrame(isMaximized ? SW_SHOWMAXIMIZED : -1);
     return true;

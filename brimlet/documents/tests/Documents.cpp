@@ -173,6 +173,26 @@ TEST_F(Documents, ATemplateBringsListsAndStoriesBackToTheirPlaces) {
     EXPECT_FALSE(ActiveFrame()->IsZoomed());
 }
 
+TEST_F(Documents, ListsThatFilledALargerWindowFillThisOne) {
+    const CRect room = static_cast<CMDIFrameWnd*>(AfxGetMainWnd())->MDIClient()->GetClientRect();
+    const int larger = room.right / 2 - 20; // hardly any of the third list would be seen
+    std::vector<TemplateWindow> windows;
+    for (int i = 0; i < 3; ++i) windows.push_back({kAllHeadlines, {i * larger, 0, (i + 1) * larger, room.bottom + 90}});
+    const std::string path = TestHome::Folder() + "tiled.hqt";
+    WriteTemplateFile(path, windows);
+    Open(path);
+    const auto lists = Manager().AllDocuments();
+    ASSERT_EQ(lists.size(), 3u);
+    int left = 0;
+    for (const CGlimberDoc* list : lists) {
+        const CRect place = PlaceOf(*list);
+        EXPECT_EQ(place, CRect(left, 0, place.right, room.bottom));
+        EXPECT_NEAR(place.Width(), room.right / 3, 1);
+        left = place.right;
+    }
+    EXPECT_EQ(left, room.right);
+}
+
 TEST_F(Documents, TheFirstListIsToBeSavedOnlyForItsAlert) {
     End();
     ASSERT_TRUE(Start({kAllHeadlines}));
