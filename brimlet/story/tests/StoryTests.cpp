@@ -373,7 +373,7 @@ TEST_F(Story, ThePopupKeepsItsPlaceAndGoesAfterItsTime) {
     SetSettingInt(SettingId::AlertTimeout, 1);
     news.SendOne({"third"});
     for (int step = 0; step < 20; ++step) {
-        QCursor::setPos(QCursor::pos() + QPoint(step % 2 ? 1 : -1, 0));
+        QCursor::setPos(QCursor::pos() + QPoint(1, 0)); // on and on, so that it is elsewhere at each look, however late that comes
         PumpFor(100);
     }
     ASSERT_TRUE(Popup()) << "it went away under a hand";
