@@ -73,7 +73,11 @@ int CHeadlineTable::TakePress(int row) {
     return meant;
 }
 
-bool CHeadlineTable::IsChoiceInDoubt() const { return m_doubtful != kNoHeadline && m_rows.IdAt(FocusedRow()) == m_doubtful; }
+bool CHeadlineTable::IsChoiceInDoubt() const {
+    const int top = GetTopIndex(), next = GetNextItem(top - 1, LVNI_SELECTED);
+    if (next < 0 || next > top + GetCountPerPage()) return true;
+    return m_doubtful != kNoHeadline && m_rows.IdAt(FocusedRow()) == m_doubtful;
+}
 
 void CHeadlineTable::SelectOnly(int row) { SetSelection({{row, row}}, row); }
 

@@ -151,6 +151,20 @@ TEST_F(HeaderView, DeleteMovesOnToTheNextRowOrTheOneAbove) {
     EXPECT_EQ(told, "Delete 3 headlines, 1 flagged, from all lists?");
 }
 
+TEST_F(HeaderView, DeleteAsksForAHeadlineThatLiesOutOfSight) {
+    SendNumbered("old", 60);
+    const ListWindow list(OpenList());
+    list.Mouse("click", 1);
+    list.table.SetTopIndex(20);
+    std::string told;
+    drive::OnNextMessageBox(IDNO, &told);
+    GiveCommand(ID_DELETE_HEADLINES);
+    EXPECT_EQ(told, "Delete this headline from all lists?\nold 58");
+    list.table.SetTopIndex(1);
+    GiveCommand(ID_DELETE_HEADLINES);
+    EXPECT_TRUE(list.SoonHas(59));
+}
+
 TEST_F(HeaderView, DeleteMovesOnToTheNextHeadlineThoughANewOneCameWhileTheMenuWasOpen) {
     const ListWindow list = ListOf({"a", "b", "c", "d"});
     UINT timer = 0;
