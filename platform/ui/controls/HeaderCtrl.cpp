@@ -40,6 +40,7 @@ void HeaderPeer::ShowMark() {
 
 LRESULT HeaderPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     const HWND self = m_handle;
+    if (message == WM_LBUTTONDOWN) m_sized = -1; // its window had grown under another press, such as the one that maximized it
     if (message == WM_LBUTTONUP) {
         ControlPeer::Default(message, wParam, lParam);
         if (const int column = Of(self) == this ? std::exchange(m_sized, -1) : -1; column >= 0) Tell(HDN_ENDTRACK, column);
