@@ -109,7 +109,14 @@ LRESULT WebPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
 
 // ---- Loading
 
+// True behind the dialog of a command, which was given for the page that is shown: the next one waits.
+bool WebPeer::WaitsForDialog(std::function<void()> load) {
+    if (m_inCommand) m_nextLoad = std::move(load);
+    return m_inCommand;
+}
+
 void WebPeer::Navigate(const std::string& text) {
+    if (WaitsForDialog([this, text] { Navigate(text); })) return;
     const bool isPath = !m_options.folder.empty() && text.starts_with('/');
     const std::string typed = (CompareNoCase(Trim(text).substr(0, 4), "www.") == 0 ? "https://" : "") + Trim(text);
     const QUrl address = isPath ? QUrl::fromLocalFile(QString::fromStdString(NativePath(text))) : QUrl(ToQt(typed));
@@ -131,6 +138,7 @@ void WebPeer::WalkHistory(int steps) {
 }
 
 void WebPeer::SetHtml(const std::string& html) {
+    if (WaitsForDialog([this, html] { SetHtml(html); })) return;
     ++m_loads;
     m_state = WebState::Loading;
     m_page->SetHtml(ToQt(html));
@@ -216,6 +224,15 @@ void WebPeer::ShowMenu(LPARAM screen) {
 
 void WebPeer::Exec(WebCommand command, const std::string& name) {
     if (auto* recorder = dynamic_cast<WebRecorder*>(m_page.get())) return recorder->commands.push_back({command, name});
+    const HWND self = m_handle;
+    m_inCommand = true;
+    Run(command, name);
+    if (!Of(self)) return;
+    m_inCommand = false;
+    if (const auto load = std::exchange(m_nextLoad, {})) load();
+}
+
+void WebPeer::Run(WebCommand command, const std::string& name) {
     switch (command) {
     case WebCommand::Print: return Print();
     case WebCommand::PrintPreview: return Preview();

@@ -39,8 +39,10 @@ private:
 
     WebListener* LiveListener() const { return Of(m_handle) == this && !destroying ? m_listener : nullptr; }
     bool MayShow(const QUrl& address) const;
+    [[nodiscard]] bool WaitsForDialog(std::function<void()> load);
     void EndLoad(const QUrl& address, const std::string& failure);
     void ShowMenu(LPARAM screen);
+    void Run(WebCommand command, const std::string& name);
     void Print();
     void Preview();
     void SaveAs(const std::string& name);
@@ -56,6 +58,8 @@ private:
     std::string m_location, m_title, m_failure, m_sought;
     bool m_back = false, m_forward = false;
     unsigned m_loads = 0;
+    bool m_inCommand = false;
+    std::function<void()> m_nextLoad; // asked for meanwhile
     std::optional<DWORD> m_clickTime;
     HWND m_findDialog = 0;
 };

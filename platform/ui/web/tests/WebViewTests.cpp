@@ -161,6 +161,8 @@ TEST_P(EitherMaker, SavesAndPrintsWhatItShows) {
     const std::string saved = TestHome::Folder() + "story.html", printed = TestHome::Folder() + "story.pdf";
     DeleteFile(saved), DeleteFile(printed);
     WhenFileDialogOpens([&](QFileDialog& dialog) {
+        view->SetHtml(Titled("Next", "a story that comes meanwhile"));
+        PumpFor(300);
         auto* name = dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
         name->setText(QString::fromStdString(TestHome::Folder()) + name->text());
         static_cast<QDialog&>(dialog).accept();
@@ -169,6 +171,7 @@ TEST_P(EitherMaker, SavesAndPrintsWhatItShows) {
     std::string text;
     ASSERT_TRUE(PumpFor(kPatience, [&] { return ReadWholeFile(saved, text); }));
     EXPECT_THAT(text, HasSubstr(">new \"one\"</div><div>rest"));
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return view->GetTitle() == "Next"; }));
     WhenFileDialogOpens([&](QFileDialog& dialog) {
         EXPECT_EQ(dialog.directory(), QDir(QString::fromStdString(TestHome::Folder()))) << "where the last page went";
         dialog.reject();
