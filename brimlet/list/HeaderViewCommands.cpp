@@ -224,6 +224,7 @@ void CHeaderView::DeleteSelection() {
     constexpr uint64_t kSecondClick = 400; // ms, of a double click on the button
     if (IsHandOnMouse() && TickCount64() < m_deletedAt + kSecondClick) return;
     const int count = m_table.GetSelectedCount(), flagged = FlaggedInSelection();
+    const std::vector<int32_t> chosen = m_table.Rows().IdsOf(m_table.GetSelection());
     const HWND self = m_hWnd;
     const std::string question =
         count > 1 ? Format("Delete %d headlines%s from all lists?", count, flagged ? Format(", %d flagged,", flagged) : "")
@@ -233,12 +234,12 @@ void CHeaderView::DeleteSelection() {
     if (asks && MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
     if (!FromWindowHandle(self)) return; // its list was closed meanwhile
     TakeDueRows();
-    const int first = m_table.GetNextItem(-1, LVNI_SELECTED);
-    if (first < 0) return; // they have left by themselves
-    const std::vector<int32_t> deleted = m_table.Rows().IdsOf(m_table.GetSelection());
-    ApplyToSelection(kDeleteCommand);
-    GlimberApp()->ForgetAlerts(deleted);
-    SelectRow(std::min(first, m_table.GetItemCount() - 1));
+    const std::vector<RowRange> rows = m_table.Rows().RangesOf(chosen);
+    const bool isNextWanted = !rows.empty() && m_table.GetItemState(rows.front().first, LVIS_SELECTED); // else he has gone to another one
+    if (!Document().Link().Execute(ForHeadlines(kDeleteCommand, chosen))) return;
+    Refresh();
+    GlimberApp()->ForgetAlerts(chosen);
+    if (isNextWanted) SelectRow(std::min(rows.front().first, m_table.GetItemCount() - 1));
     m_deletedAt = TickCount64();
 }
 

@@ -6,6 +6,7 @@
 #include "platform/core/include/MsgWnd.h"
 #include "platform/ui/include/Clipboard.h"
 #include "platform/ui/include/CommonDialogs.h"
+#include "platform/ui/include/MessageBoxHook.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -163,6 +164,21 @@ TEST_F(HeaderView, DeleteAsksForAHeadlineThatLiesOutOfSight) {
     list.table.SetTopIndex(1);
     GiveCommand(ID_DELETE_HEADLINES);
     EXPECT_TRUE(list.SoonHas(59));
+}
+
+TEST_F(HeaderView, DeleteTakesTheHeadlineForWhichItHasAskedThoughAnotherWasChosenMeanwhile) {
+    const ListWindow list = ListOf({"a", "b", "c"});
+    list.Mouse("click", 0, 0);
+    ASSERT_TRUE(list.SoonMarked(Flagged, {"a"})); // so that it asks
+    list.Mouse("click", 0);
+    SetMessageBoxHook([&](const std::string&, UINT, int& answer) {
+        list.view.SelectHeadline(list.table.Rows().IdAt(2), true); // as by a click in the alerts
+        return answer = IDYES, true;
+    });
+    GiveCommand(ID_DELETE_HEADLINES);
+    SetMessageBoxHook({});
+    EXPECT_THAT(list.Listed(), ElementsAre("b", "c"));
+    EXPECT_THAT(list.Selected(), ElementsAre("c"));
 }
 
 TEST_F(HeaderView, DeleteMovesOnToTheNextHeadlineThoughANewOneCameWhileTheMenuWasOpen) {
