@@ -159,6 +159,34 @@ TEST_F(Input, AHeldKeyIsOneStrokeAlsoWhereTheToolkitTakesItForTwo) {
     EXPECT_EQ(frame.repeats, (std::vector<bool>{false, true, false, true}));
 }
 
+TEST_F(Input, AStrokeThatBouncesDoesNotMeanWhatComesUpBehindTheClosedDialog) {
+    const struct {
+        int first, second;
+        bool closes;
+        ulong pause;
+        bool arrives;
+    } cases[] = {{Qt::Key_Escape, Qt::Key_Escape, true, 50, false}, {Qt::Key_Return, Qt::Key_Return, true, 40, false},
+                 {Qt::Key_Escape, Qt::Key_Escape, true, 150, true}, {Qt::Key_Escape, Qt::Key_Escape, false, 50, true},
+                 {Qt::Key_Escape, Qt::Key_Return, true, 50, true},  {Qt::Key_Down, Qt::Key_Down, true, 50, true}};
+    ulong time = 1000;
+    for (const auto& c : cases) {
+        Listener dialog;
+        ASSERT_TRUE(dialog.Create("", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 100, 100}, nullptr));
+        const auto press = [&](const Listener& window, int key) {
+            QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
+            event.setTimestamp(time);
+            QCoreApplication::sendEvent(window.Peer()->Widget(), &event);
+        };
+        press(dialog, c.first);
+        if (c.closes) dialog.DestroyWindow();
+        frame.log.clear();
+        time += c.pause;
+        press(frame, c.second);
+        EXPECT_EQ(!frame.log.empty(), c.arrives) << c.first << " and " << c.second << " after " << c.pause;
+        time += 1000;
+    }
+}
+
 TEST_F(Input, DigitsAreKnownByTheirPlace) {
     const struct {
         int key;

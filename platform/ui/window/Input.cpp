@@ -536,6 +536,24 @@ static bool IsRepeated(const QKeyEvent& event) {
     return wasUp || event.isAutoRepeat();
 }
 
+// A finger that bounces doesn't mean what comes up behind the dialog or menu that its first stroke has closed.
+static bool IsBounceBehindClosed(const QWidget& widget, const QKeyEvent& event) {
+    constexpr ulong kBounce = 100; // ms, in which nobody presses a key twice on purpose
+    static struct {
+        int key = 0;
+        ulong time = 0;
+        QPointer<QWidget> window;
+    } s_stroke;
+    const bool closes = event.key() == Qt::Key_Escape || event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+    if (event.type() != QEvent::KeyPress || !event.timestamp()) return false;
+    const bool isQuick = closes && event.key() == s_stroke.key && event.timestamp() != s_stroke.time // else it's the same one, passed on
+                         && event.timestamp() - s_stroke.time < kBounce;
+    const bool isInMenu = qobject_cast<const QMenu*>(&widget) || qobject_cast<const QMenuBar*>(&widget); // which many leave in a hurry
+    const bool bounces = isQuick && !isInMenu && !(s_stroke.window && s_stroke.window->isVisible());
+    s_stroke = {event.key(), event.timestamp(), bounces ? nullptr : widget.window()};
+    return bounces;
+}
+
 // In the flags of a key, beside KF_REPEAT.
 constexpr UINT kScanCode = 0xFF, kExtendedKey = 0x100, kAltDown = 0x2000, kKeyUp = 0x8000;
 
@@ -592,6 +610,7 @@ static bool IsForDialogAround(const QWidget& control, const QKeyEvent& event) {
 
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     if (QWidget* next = NextWithKeys(*widget)) return QCoreApplication::sendEvent(next, event);
+    if (IsBounceBehindClosed(*widget, *event)) return true;
     const bool repeated = IsRepeated(*event);
     NoteModifiers(*event);
     if (IsForeignDecimalPoint(*widget, *event)) {

@@ -1,0 +1,17 @@
+"""A finger that bounces does nothing behind the dialog that it has closed."""
+from desk import Desk
+
+with Desk() as desk:
+    desk.click("*XYZ,5 --*")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+    desk.type("901\n")
+    desk.sees_no("Untriggered Alert*")
+    desk.press("ctrl+shift+a")
+    for key, before, after in (("Escape", 901, 901), ("Return", 901, 902)):
+        desk.click(f"Last >= {before}.00*", inside="Alerts*", times=2)
+        desk.gets_keys("Untriggered Alert*")
+        desk.type("902")
+        desk.press(key, key)
+        desk.sees(f"Last >= {after}.00*", inside="Alerts*")
+        desk.gets_keys("Alerts*")
