@@ -550,7 +550,8 @@ void CDlgAlarmManual::OnOK() {
     ReturnToBox(); // where Enter rearms
 }
 
-void CDlgAlarmManual::OnCancel() { Answer(IDCANCEL); }
+// Of a triggered alert, Escape and the cross say no more than OK does.
+void CDlgAlarmManual::OnCancel() { m_mode == kTriggered ? OnOK() : Answer(IDCANCEL); }
 
 void CDlgAlarmManual::OnRearm() {
     TakeValues(true, [this] { Answer(IDREARM); });

@@ -166,3 +166,10 @@ with Desk() as desk:
     desk.click("Go There", inside=fired(first))
     desk.answer("Edits to a triggered alert*", "Escape")
     desk.sees("70", kind="Edit", inside=fired(first))
+
+    # Nor does Escape throw it away unsaid.
+    desk.press("Escape")
+    desk.answer("Edits to a triggered alert*", "Escape")
+    desk.sees("70", kind="Edit", inside=fired(first))
+    desk.press("Escape")
+    desk.sees_no(fired(first))
