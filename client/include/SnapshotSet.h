@@ -13,6 +13,8 @@ class ESummary;
 class OpSnapshotBase;
 class SnapshotSet;
 
+enum class SymbolStatus { Known, LookingUp, NotFound };
+
 struct ISSSetSink {
     virtual ~ISSSetSink() {}
     virtual void OnReserved(SnapshotSet*) {}
@@ -45,7 +47,7 @@ public:
     bool GetTitle(char* buffer, int size) const;
     bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const;
     uint32_t GetETime() const;
-    int GetSymbolStatus() const; // 0 known, 1 looking up, 2 not found
+    SymbolStatus GetSymbolStatus() const;
     ServerKey GetEaServerSymbol() const;
     bool IsRequestPending() const;
     void ForceRefresh();

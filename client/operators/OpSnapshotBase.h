@@ -23,8 +23,7 @@ public:
     virtual uint32_t RetDWord(int16_t field) = 0;
     virtual bool FillBuff(int16_t field, std::string& text) = 0;
     virtual bool GetSummary(ESummary* out) const = 0;
-    enum SymbolStatus { Known = 0, LookingUp = 1, NotFound = 2 };
-    virtual int GetSymbolStatus() const = 0;
+    virtual SymbolStatus GetSymbolStatus() const = 0;
     virtual bool IsFollowed() const { return true; }
     virtual void ForceRefresh() = 0;
     virtual void RequestChunkData() = 0;

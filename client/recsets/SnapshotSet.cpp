@@ -102,7 +102,7 @@ bool SnapshotSet::GetExpr(char* buffer, int size, bool flag, uint32_t*) const {
     return GiveName(m_operator ? m_operator->GetExpr(flag) : "", buffer, size);
 }
 uint32_t SnapshotSet::GetETime() const { return m_operator ? m_operator->GetEDate() * ETime::kDay : 0; }
-int SnapshotSet::GetSymbolStatus() const { return m_operator ? m_operator->GetSymbolStatus() : 1; }
+SymbolStatus SnapshotSet::GetSymbolStatus() const { return m_operator ? m_operator->GetSymbolStatus() : SymbolStatus::LookingUp; }
 ServerKey SnapshotSet::GetEaServerSymbol() const { return m_operator ? m_operator->GetEaServerSymbol() : 0; }
 
 // Its data

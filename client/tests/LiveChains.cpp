@@ -57,7 +57,7 @@ TEST(LiveChains, ChainsComeOnceAndTheirSymbolsHaveQuotes) {
 
     SnapshotSet* quote = pArkwellClient->CreateSnapshotSet(calls.front().c_str());
     quote->Init();
-    EXPECT_TRUE(PumpFor(10000, [&] { return quote->GetSymbolStatus() == 0; }));
+    EXPECT_TRUE(PumpFor(10000, [&] { return quote->GetSymbolStatus() == SymbolStatus::Known; }));
     char title[64];
     quote->GetTitle(title, sizeof title);
     EXPECT_STREQ(title, "XYZ MAR12 45 Call");

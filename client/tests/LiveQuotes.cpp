@@ -45,7 +45,7 @@ TEST(LiveQuotes, QuotesMoveWithTheMarketAndWhatFollowsFromThemToo) {
     set->SetSink(&sink);
     set->Init();
     ASSERT_TRUE(PumpFor(20000, [&] { return sink.changed.contains(kTicks) && !Text(*set, kTicks).empty(); })) << "no trade";
-    EXPECT_EQ(set->GetSymbolStatus(), 0);
+    EXPECT_EQ(set->GetSymbolStatus(), SymbolStatus::Known);
     EXPECT_EQ(Title(*set), "XYZ Common Stock");
     EXPECT_NEAR(set->RetDouble(kNet), set->RetDouble(kLast) - set->RetDouble(kPreviousClose), 1e-6);
     EXPECT_GT(set->RetDouble(kSpread), 0);
@@ -91,7 +91,7 @@ TEST(LiveQuotes, QuotesMoveWithTheMarketAndWhatFollowsFromThemToo) {
 
     SnapshotSet* unknown = pArkwellClient->CreateSnapshotSet("ZZNONE JAN10C"); // whose name the service cannot convert either
     unknown->Init();
-    EXPECT_TRUE(PumpFor(10000, [&] { return unknown->GetSymbolStatus() == 2; }));
+    EXPECT_TRUE(PumpFor(10000, [&] { return unknown->GetSymbolStatus() == SymbolStatus::NotFound; }));
     EXPECT_EQ(Title(*unknown), "ZZNONE JAN10C (Not Found!)");
     EXPECT_EQ(Text(*unknown, kTickMagnitude), "");
 

@@ -225,10 +225,10 @@ TEST_F(FastQuotes, ClosedMarketsClearTheirFieldsWhenTheUserWantsIt) {
 TEST_F(FastQuotes, UnknownSymbolsSayIt) {
     std::unique_ptr<SnapshotSet> unknown(session.CreateSnapshotSet("ZZZ"));
     unknown->Init();
-    EXPECT_EQ(unknown->GetSymbolStatus(), 1);
+    EXPECT_EQ(unknown->GetSymbolStatus(), SymbolStatus::LookingUp);
     for (IQuoteListener* listener : manager.quotes["ZZZ"].listeners) listener->OnQuoteError(nullptr, kErrorUnknownSymbol);
-    EXPECT_EQ(unknown->GetSymbolStatus(), 2);
-    EXPECT_EQ(set->GetSymbolStatus(), 0);
+    EXPECT_EQ(unknown->GetSymbolStatus(), SymbolStatus::NotFound);
+    EXPECT_EQ(set->GetSymbolStatus(), SymbolStatus::Known);
 }
 
 TEST_F(FastQuotes, ASymbolTypedInFrontOfAnotherHasNoQuote) {
@@ -239,8 +239,8 @@ TEST_F(FastQuotes, ASymbolTypedInFrontOfAnotherHasNoQuote) {
         quote.quote->numbers = Quote().numbers;
         quote.Update();
     }
-    EXPECT_EQ(mixed->GetSymbolStatus(), 2);
-    EXPECT_EQ(set->GetSymbolStatus(), 0);
+    EXPECT_EQ(mixed->GetSymbolStatus(), SymbolStatus::NotFound);
+    EXPECT_EQ(set->GetSymbolStatus(), SymbolStatus::Known);
 }
 
 // As when the data manager changes to a server with fewer symbols.
@@ -252,7 +252,7 @@ TEST_F(FastQuotes, ValuesOfASymbolThatIsRefusedLaterCountAsOldOnes) {
     EXPECT_TRUE(IsFollowed(set.get()));
     refuse(kErrorUnknownSymbol);
     EXPECT_FALSE(IsFollowed(set.get()));
-    EXPECT_EQ(set->GetSymbolStatus(), 0);
+    EXPECT_EQ(set->GetSymbolStatus(), SymbolStatus::Known);
     EXPECT_EQ(Text(Snap::Last), "10.25");
     Update();
     EXPECT_TRUE(IsFollowed(set.get()));

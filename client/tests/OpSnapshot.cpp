@@ -259,11 +259,11 @@ TEST_F(Quotes, ASymbolThatIsLookedUpTellsSoUntilTheAnswer) {
     char title[64];
     set->GetTitle(title, sizeof title);
     EXPECT_STREQ(title, "ABC (Looking up..)");
-    EXPECT_EQ(set->GetSymbolStatus(), 1);
+    EXPECT_EQ(set->GetSymbolStatus(), SymbolStatus::LookingUp);
     session.AnswerLookup("ABC");
     set->GetTitle(title, sizeof title);
     EXPECT_STREQ(title, "ABC (Not Found!)");
-    EXPECT_EQ(set->GetSymbolStatus(), 2);
+    EXPECT_EQ(set->GetSymbolStatus(), SymbolStatus::NotFound);
     EXPECT_THAT(sink.changed, ElementsAre(32, 33, 125));
     EXPECT_THAT(Asked(), ElementsAre());
 }

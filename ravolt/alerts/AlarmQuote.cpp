@@ -6,10 +6,7 @@
 
 #include <algorithm>
 
-namespace {
-enum SymbolStatus { kKnown = 0, kNotFound = 2 };
 constexpr int kLongestText = 1024;
-} // namespace
 
 AlarmQuote::AlarmQuote(const std::string& symbol, std::function<void()> changed)
     : m_set(pArkwellClient->CreateSnapshotSet(symbol.c_str())), m_changed(std::move(changed)) {
@@ -22,8 +19,8 @@ AlarmQuote::~AlarmQuote() {
     if (m_set) pArkwellClient->DeleteSnapshotSet(m_set);
 }
 
-bool AlarmQuote::IsKnown() const { return m_set->GetSymbolStatus() == kKnown && !m_set->IsRequestPending(); }
-bool AlarmQuote::IsNotFound() const { return m_set->GetSymbolStatus() == kNotFound; }
+bool AlarmQuote::IsKnown() const { return m_set->GetSymbolStatus() == SymbolStatus::Known && !m_set->IsRequestPending(); }
+bool AlarmQuote::IsNotFound() const { return m_set->GetSymbolStatus() == SymbolStatus::NotFound; }
 
 std::string AlarmQuote::Expression() const {
     char text[kLongestText] = "";

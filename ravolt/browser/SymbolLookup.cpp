@@ -34,12 +34,12 @@ void SymbolLookup::Poll() {
         if (m_renewMs && TickCount64() - m_askedTick >= m_renewMs) Request();
         return;
     }
-    constexpr int kNotFound = 2;
     constexpr uint64_t kExchangeWaitMs = 1000; // it can come a moment after the quote, and belongs to the name
-    if (m_set && m_set->GetSymbolStatus() != kNotFound && !m_set->GetEaServerSymbol() && TickCount64() - m_askedTick < kExchangeWaitMs)
+    if (m_set && m_set->GetSymbolStatus() != SymbolStatus::NotFound && !m_set->GetEaServerSymbol()
+        && TickCount64() - m_askedTick < kExchangeWaitMs)
         return;
     char name[kLongestName + 1] = "";
-    const bool isUnknown = m_set && m_set->GetSymbolStatus() == kNotFound;
+    const bool isUnknown = m_set && m_set->GetSymbolStatus() == SymbolStatus::NotFound;
     if (m_set) {
         m_set->EnterRead();
         if (!m_set->GetExpr(name, sizeof name, false, nullptr)) *name = 0;

@@ -55,9 +55,9 @@ std::string LevelIISetSorter::WhyEmpty() const {
     if (!IsOpen() && IsFormula(m_symbol.c_str())) return hasNone;
     if (HasExpired()) return m_symbol + " has expired.";
     if (!Frame().IsReady()) return Format("Waiting for the data service to look up %s ...", m_symbol);
-    const int status = IsOpen() ? m_quote->GetSymbolStatus() : kNotFound;
-    if (status == kNotFound) return m_symbol + " not found.";
-    if (status == kLookingUp) return Format("Looking up %s ...", m_symbol);
+    const SymbolStatus status = IsOpen() ? m_quote->GetSymbolStatus() : SymbolStatus::NotFound;
+    if (status == SymbolStatus::NotFound) return m_symbol + " not found.";
+    if (status == SymbolStatus::LookingUp) return Format("Looking up %s ...", m_symbol);
     if (TickCount64() - m_openedTick < kPatienceMs) return "";
     if (!m_book->IsRequestPending()) return hasNone;
     return Format("Waiting for the %s of %s ...", m_regionals ? "regional quotes" : "order book", m_symbol);

@@ -17,8 +17,8 @@ public:
     // The symbol is kept also when the client library gives no sets; a contract that is over gets none.
     bool Open(const std::string& symbol, int32_t storedLastDay = 0);
     bool IsOpen() const { return m_book && m_quote; }
-    bool IsKnown() const { return IsOpen() && m_quote->GetSymbolStatus() == kKnown; }
-    bool IsNotFound() const { return IsOpen() && m_quote->GetSymbolStatus() == kNotFound; }
+    bool IsKnown() const { return IsOpen() && m_quote->GetSymbolStatus() == SymbolStatus::Known; }
+    bool IsNotFound() const { return IsOpen() && m_quote->GetSymbolStatus() == SymbolStatus::NotFound; }
     LevelIISet* GetSet() const { return m_book; }
     const std::string& Symbol() const { return m_symbol; }
     std::string GetExpr(bool full = false) const;
@@ -36,7 +36,6 @@ public:
     bool FollowTime(); // every second; true when marks have ended, or times may have got their dates
 
 private:
-    enum SymbolStatus { kKnown, kLookingUp, kNotFound };
     void OnChange(LevelIISet* set, int code, int side, int32_t position, int32_t flags) override;
     void OnUpdate(SnapshotSet* set, uint8_t count, const uint8_t* ids) override;
     void DeleteSets();

@@ -221,8 +221,7 @@ bool OptionChain::OnChainReady(const OptionRecord* chosen) {
 }
 
 static bool HasAnsweredQuote(const LiveRow& row) {
-    constexpr int kKnown = 0;
-    return row.GetSet() && row.GetSet()->GetSymbolStatus() == kKnown && !row.GetSet()->IsRequestPending();
+    return row.GetSet() && row.GetSet()->GetSymbolStatus() == SymbolStatus::Known && !row.GetSet()->IsRequestPending();
 }
 
 std::string OptionChain::Notice() const {

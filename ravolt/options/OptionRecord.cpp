@@ -117,7 +117,7 @@ bool OptionRecord::UpdateRowActive() {
         uint32_t value;
         return set->GetDWord(field, &value) && value != 0 && value != UINT32_MAX;
     });
-    const bool first = !m_quoted && (active || (!set->IsRequestPending() && set->GetSymbolStatus() == 0));
+    const bool first = !m_quoted && (active || (!set->IsRequestPending() && set->GetSymbolStatus() == SymbolStatus::Known));
     if (first) m_quoted = m_analyticsDue = true;
     return std::exchange(m_inactive, m_quoted && !active) != m_inactive || first;
 }

@@ -31,8 +31,6 @@ constexpr auto kSlice = 4ms; // for opening rows, and again for analytics, in on
 // The first quotes of a chain come to the screen sooner than the user's interval would bring them.
 constexpr int kLoadingMs = 3000, kLoadingUpdateMs = 50;
 
-enum SymbolStatus { kKnown = 0, kLookingUp = 1, kNotFound = 2 };
-
 // A new montage begins with the font and grid that any montage had last.
 static struct {
     std::optional<LOGFONT> font;
@@ -137,7 +135,7 @@ void EOptionView::ChangeSymbol(const std::string& text) {
     if (!isTop && underlying.empty() && IsFormula(typed.c_str())) return; // it has no options, and he looks at another window
     const bool isInChain = isTop && !underlying.empty() && IsSameSymbol(underlying, m_chain.Underlying().GetOpenedExpr());
     if (!isInChain && !m_link.Wants(false, false, isTop).symbol) return; // a locked one keeps only its underlying
-    const std::string before = UnderlyingStatus() == kKnown ? m_chain.Underlying().GetOpenedExpr() : m_underlyingBefore;
+    const std::string before = UnderlyingStatus() == SymbolStatus::Known ? m_chain.Underlying().GetOpenedExpr() : m_underlyingBefore;
     ChangeUnderlying(symbol);
     m_underlyingBefore = before;
 }
@@ -153,9 +151,9 @@ void EOptionView::TakeBackUnknown() {
     Frame().KeepRefusal(refusal);
 }
 
-int EOptionView::UnderlyingStatus() const {
+SymbolStatus EOptionView::UnderlyingStatus() const {
     const LiveRow& underlying = m_chain.Underlying();
-    return underlying.GetSet() ? underlying.GetSet()->GetSymbolStatus() : kLookingUp;
+    return underlying.GetSet() ? underlying.GetSet()->GetSymbolStatus() : SymbolStatus::LookingUp;
 }
 
 void EOptionView::ChangeUnderlying(const std::string& text) {
@@ -193,7 +191,7 @@ void EOptionView::UpdateTitle() {
     const LiveRow& underlying = m_chain.Underlying();
     if (!GetDocument() || underlying.GetExpr().empty()) return;
     std::string text = Frame().FormatChildWindowTitle(underlying.GetTitle(), underlying.GetExpr(), "", "");
-    if (UnderlyingStatus() == kNotFound && text.find(kNotFoundText) == std::string::npos)
+    if (UnderlyingStatus() == SymbolStatus::NotFound && text.find(kNotFoundText) == std::string::npos)
         text += Format(" %s", kNotFoundText); // some formats leave the title out
     text += " (Calculations by Vantriq)";
     if (text != GetDocument()->GetTitle()) GetDocument()->SetTitle(text);
@@ -479,9 +477,9 @@ void EOptionView::TellMissingOption() {
 
 void EOptionView::OnSecond() {
     if (!m_nextUnderlying.empty()) ChangeUnderlying(std::string(m_nextUnderlying));
-    if (const int status = UnderlyingStatus(); status == kKnown)
+    if (const SymbolStatus status = UnderlyingStatus(); status == SymbolStatus::Known)
         m_underlyingBefore.clear();
-    else if (status == kNotFound && !m_underlyingBefore.empty())
+    else if (status == SymbolStatus::NotFound && !m_underlyingBefore.empty())
         TakeBackUnknown();
     UpdateTitle();
     TellMissingOption();

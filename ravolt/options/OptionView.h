@@ -62,7 +62,7 @@ private:
     void ChangeSymbol(const std::string& text);
     void TakeBackUnknown();
     void RequestChain();
-    int UnderlyingStatus() const;
+    SymbolStatus UnderlyingStatus() const;
     void UpdateTitle();
     std::unique_ptr<CSingleQuotePane> MakePane();
     void PlacePane();

@@ -28,8 +28,7 @@ static void CompleteLinked(const SnapshotSet& quote, int32_t day) {
 }
 
 void LastDay::Read(const SnapshotSet& quote) {
-    constexpr int kKnown = 0;
-    if (m_isRead || quote.GetSymbolStatus() != kKnown) return;
+    if (m_isRead || quote.GetSymbolStatus() != SymbolStatus::Known) return;
     m_isRead = true;
     uint32_t day = 0;
     if (!quote.GetDWord(Snap::ExpirationDate, &day)) return;

@@ -77,9 +77,8 @@ void LiveRow::DeleteSet() {
 
 // The service writes the symbols that it knows. A formula, which has no quote, it would make a mere list of its operands.
 std::string LiveRow::GetExpr(bool full) const {
-    constexpr int kKnown = 0;
     char text[kLongestText];
-    if (!m_set || m_set->GetSymbolStatus() != kKnown || !m_set->GetExpr(text, sizeof text, full, nullptr)) return m_expression;
+    if (!m_set || m_set->GetSymbolStatus() != SymbolStatus::Known || !m_set->GetExpr(text, sizeof text, full, nullptr)) return m_expression;
     const std::string_view expression = text;
     return expression.size() + 1 < sizeof text ? std::string(expression) : m_expression; // a cut one would be another symbol
 }

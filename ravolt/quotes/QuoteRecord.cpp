@@ -384,8 +384,7 @@ bool QuoteRecord::HasComments() const {
 
 // An option's code alone doesn't tell its strike. Since a split the title is that of another one.
 std::string QuoteRecord::FullName(const std::string& more) const {
-    constexpr int kKnown = 0;
-    const bool isKnown = GetSet() ? GetSet()->GetSymbolStatus() == kKnown : HasExpired();
+    const bool isKnown = GetSet() ? GetSet()->GetSymbolStatus() == SymbolStatus::Known : HasExpired();
     std::string details = isKnown && !m_position.isOfOther && SplitSince::IsOption(GetExpr(true)) ? GetTitle() : "";
     if (!details.empty() && !more.empty()) details += ", ";
     details += more;

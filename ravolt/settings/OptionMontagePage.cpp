@@ -91,7 +91,6 @@ void CMainPropertyPage_OptionMontage::Poll() {
             refuse();
         return;
     }
-    constexpr int kNotFound = 2;
     double price = 0;
     m_quote->EnterRead();
     const bool priced = m_quote->GetDouble(Snap::Last, &price) || m_quote->GetDouble(Snap::PreviousClose, &price);
@@ -100,7 +99,7 @@ void CMainPropertyPage_OptionMontage::Poll() {
         const double rate = price * ParseDouble(PlainNumber(GetDlgItemText(kFactor)).value_or(""));
         m_isNoRate = rate < 0 || rate > kHighestInterestRate;
         show(Format(m_isNoRate ? "%.6g is no rate" : "%.6g", rate));
-    } else if (m_quote->GetSymbolStatus() == kNotFound)
+    } else if (m_quote->GetSymbolStatus() == SymbolStatus::NotFound)
         refuse();
 }
 

@@ -23,9 +23,8 @@ using namespace std::chrono_literals;
 constexpr LayoutKind kSheetLayout{"Quote Sheet Layout", "qsl"};
 constexpr char kFirstSteps[] = "Type a symbol and press Enter. A right click on a column's title chooses its field.";
 constexpr UINT kHelpContext = 8, kSecondMs = 1000, kSortMs = 3000;
-constexpr int kTicksToForcedSort = 6;     // some fields change without a notice, as time passes
-constexpr auto kOpenBudget = 15ms;        // of one turn of the loop
-enum SymbolStatus { kKnown, kLookingUp }; // of a quote; any other: the service doesn't know it
+constexpr int kTicksToForcedSort = 6; // some fields change without a notice, as time passes
+constexpr auto kOpenBudget = 15ms;    // of one turn of the loop
 
 // A new sheet begins with the columns, font and grid that any sheet had last, as long as one of them shows the symbols.
 static SheetLayout& LastLayout() {
@@ -371,15 +370,17 @@ std::string EQuoteView::SumNotice(const QuoteRecord& sum, int column) const {
 std::string EQuoteView::Notice(const QuoteRecord& row, int column) const {
     if (!row.IsQuote()) return SumNotice(row, column);
     const bool expired = row.HasExpired();
-    const int status = row.GetSet() ? row.GetSet()->GetSymbolStatus() : m_rows.HasWaitingRows() ? kLookingUp : kKnown;
-    if (!expired && status == kKnown) return "";
+    const SymbolStatus status = row.GetSet()              ? row.GetSet()->GetSymbolStatus()
+                                : m_rows.HasWaitingRows() ? SymbolStatus::LookingUp
+                                                          : SymbolStatus::Known;
+    if (!expired && status == SymbolStatus::Known) return "";
     const auto followsQuote = [&](FieldId field) {
         return (field >= 0 && field != Snap::Symbol && !(expired && field == Snap::Title))
                || (expired && (field == Field::Value || field == Field::ProfitToday));
     };
     return NoticeColumn(row, followsQuote) != column ? ""
            : expired                                 ? kExpiredNotice
-           : status == kLookingUp                    ? kWaitingNotice
+           : status == SymbolStatus::LookingUp       ? kWaitingNotice
                                                      : kUnknownNotice;
 }
 

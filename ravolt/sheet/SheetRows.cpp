@@ -203,13 +203,11 @@ void SheetRows::Release() {
         if (row && row->IsQuote()) row->Release();
 }
 
-constexpr int kKnown = 0, kLookingUp = 1; // any other: the service doesn't know it
-
 int SheetRows::CountUnknownPositions(const QuoteRecord& sum) const {
     const auto isSum = [](const QuoteRecord* row) { return row && row->IsSum(); };
     const auto isUnknown = [](const QuoteRecord& row) {
-        const int status = row.GetSet() ? row.GetSet()->GetSymbolStatus() : kKnown;
-        return status != kKnown && status != kLookingUp && row.GetPosition().IsHeld() && !row.HasExpired();
+        const bool isNotFound = row.GetSet() && row.GetSet()->GetSymbolStatus() == SymbolStatus::NotFound;
+        return isNotFound && row.GetPosition().IsHeld() && !row.HasExpired();
     };
     const bool isTotal = sum.Kind() == QuoteRowKind::Total;
     int count = 0;
@@ -220,7 +218,7 @@ int SheetRows::CountUnknownPositions(const QuoteRecord& sum) const {
 
 bool SheetRows::IsLookingUp() const {
     return m_waiting || std::ranges::any_of(m_rows, [](const Row& row) {
-               return row && row->GetSet() && row->GetSet()->GetSymbolStatus() == kLookingUp;
+               return row && row->GetSet() && row->GetSet()->GetSymbolStatus() == SymbolStatus::LookingUp;
            });
 }
 

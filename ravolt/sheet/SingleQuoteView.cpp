@@ -24,7 +24,6 @@ constexpr int16_t kVersion = 100;
 constexpr int kColumns = 25, kRows = 50;
 constexpr int kLongestExpression = 511;
 enum Timer : UINT { kTimerFlashes = 1, kTimerRequest = 2 };
-enum SymbolStatus { kKnown = 0, kNotFound = 2 };
 constexpr UINT kFlashPeriodMs = 1000, kRequestPeriodMs = 250;
 
 using namespace Snap;
@@ -142,7 +141,7 @@ void CSingleQuoteView::ChangeSymbol(const std::string& text, int32_t storedLastD
         SetTimer(kTimerRequest, kRequestPeriodMs, [this] {
             if (m_pane.CheckRequestPending()) return;
             KillTimer(kTimerRequest);
-            if (!m_symbolBefore.empty() && m_pane.GetSet() && m_pane.GetSet()->GetSymbolStatus() == kNotFound)
+            if (!m_symbolBefore.empty() && m_pane.GetSet() && m_pane.GetSet()->GetSymbolStatus() == SymbolStatus::NotFound)
                 ChangeSymbol(std::string(m_symbolBefore));
         });
     }
@@ -155,7 +154,7 @@ void CSingleQuoteView::FollowSymbol(const std::string& text, bool linked) {
     if (Trim(SymbolPart(text)).empty()) return;
     const bool isTop = Frame().IsTopView(this);
     if (!m_link.Wants(false, linked, isTop).symbol) return;
-    const bool known = m_pane.GetSet() && m_pane.GetSet()->GetSymbolStatus() == kKnown;
+    const bool known = m_pane.GetSet() && m_pane.GetSet()->GetSymbolStatus() == SymbolStatus::Known;
     const std::string before = known ? m_pane.GetExpr() : m_symbolBefore;
     ChangeSymbol(MappedSymbol(text), LastDayOfLinked(Trim(SymbolPart(text))));
     if (!isTop) m_symbolBefore = before;

@@ -163,7 +163,9 @@ int OpFastSnapshot::Compare(const Operator& other) const {
     return DataManagerSymbol(m_request.GetSymbol()).compare(DataManagerSymbol(other.GetRequest().GetSymbol()));
 }
 
-int OpFastSnapshot::GetSymbolStatus() const { return m_complete ? Known : m_notFound ? NotFound : LookingUp; }
+SymbolStatus OpFastSnapshot::GetSymbolStatus() const {
+    return m_complete ? SymbolStatus::Known : m_notFound ? SymbolStatus::NotFound : SymbolStatus::LookingUp;
+}
 
 uint8_t OpFastSnapshot::GetMinutesDelayed() const {
     const IQuote* quote = Source();

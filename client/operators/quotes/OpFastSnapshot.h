@@ -17,7 +17,7 @@ public:
     bool OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) override;
     int Compare(const Operator& other) const override;
     uint8_t GetMinutesDelayed() const override;
-    bool IsRequestPending() const override { return GetSymbolStatus() == LookingUp; }
+    bool IsRequestPending() const override { return GetSymbolStatus() == SymbolStatus::LookingUp; }
     std::string GetTitle() const override;
 
     bool Init() override;
@@ -28,7 +28,7 @@ public:
     uint8_t GetPriceType(int16_t field) const override;
     void SubscribeServerDefinedField(int16_t field) override;
     void UnsubscribeServerDefinedField(int16_t field) override;
-    int GetSymbolStatus() const override;
+    SymbolStatus GetSymbolStatus() const override;
     bool IsFollowed() const override { return !m_isDropped; }
     void ForceRefresh() override;
     void RequestChunkData() override { ForceRefresh(); }

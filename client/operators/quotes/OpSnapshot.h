@@ -11,10 +11,12 @@ public:
     bool OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) override;
     bool OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) override;
     void OnTimer(uint32_t clock) override;
-    bool IsRequestPending() const override { return GetSymbolStatus() == LookingUp || m_pendingParts; }
+    bool IsRequestPending() const override { return GetSymbolStatus() == SymbolStatus::LookingUp || m_pendingParts; }
 
     bool Init() override;
-    int GetSymbolStatus() const override { return m_symbol ? Known : m_notFound ? NotFound : LookingUp; }
+    SymbolStatus GetSymbolStatus() const override {
+        return m_symbol ? SymbolStatus::Known : m_notFound ? SymbolStatus::NotFound : SymbolStatus::LookingUp;
+    }
     void ForceRefresh() override { m_refresh = true; }
     void RequestChunkData() override;
     void SetWatching(SnapshotSet* set, bool watching) override;
