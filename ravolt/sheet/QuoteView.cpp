@@ -3,7 +3,6 @@
 
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
-#include "client/include/QuoteAge.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "ravolt/base/CpuSettings.h"
@@ -391,9 +390,10 @@ std::string EQuoteView::CellHint(int line, int column) const {
     const std::string currencies =
         row && !row->IsQuote() && IsMoneyField(m_strip.FieldAt(column)) ? row->OwnText(m_strip.FieldAt(column)) : "";
     if (!currencies.empty()) return Format("These positions are in %s: money of several currencies has no sum.", currencies);
-    return row && !IsFollowed(row->GetSet())
-               ? Format("The data server has no prices of %s now. These are its last ones.", GetSymbolWithoutPrefix(row->GetExpr()))
-               : "";
+    const QuoteRecord* unfollowed = row ? m_rows.FindUnfollowed(*row, m_strip.FieldAt(column)) : nullptr;
+    if (!unfollowed) return "";
+    return Format("The data server has no prices of %s now. %s", GetSymbolWithoutPrefix(unfollowed->GetExpr()),
+                  unfollowed == row ? "These are its last ones." : "The sum counts its last one.");
 }
 
 GridCell EQuoteView::Cell(int line, int column) const {
@@ -412,7 +412,7 @@ GridCell EQuoteView::Cell(int line, int column) const {
     if (!shown.text.empty()) {
         const CellColors plain = PlainColors(*row, field, {colors.text, colors.back});
         const Accent accent = shown.AccentOf(field, row->IsFlashing(field));
-        const bool isLive = m_shownReady && IsFollowed(row->GetSet());
+        const bool isLive = m_shownReady && !m_rows.FindUnfollowed(*row, field);
         cell = FieldCell(std::move(shown), isLive ? Accented(Colors(), colors, plain, accent) : NotReady(plain));
     } else if (const std::string notice = Notice(*row, column); !notice.empty())
         cell = {.text = notice, .colors = NotReady({colors.text, colors.back}), .align = CellAlign::Left};

@@ -1,6 +1,7 @@
 #include "ravolt/sheet/SheetRows.h"
 
 #include "client/include/ArkwellClient.h"
+#include "client/include/QuoteAge.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
@@ -8,6 +9,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 QuoteRecord* SheetRows::QuoteAt(int line) const {
     QuoteRecord* row = At(line);
@@ -203,17 +205,28 @@ void SheetRows::Release() {
         if (row && row->IsQuote()) row->Release();
 }
 
+// A subtotal adds up what stands between it and the sum above it, the total everything.
+std::span<const SheetRows::Row> SheetRows::SummedBy(const QuoteRecord& sum) const {
+    if (sum.Kind() == QuoteRowKind::Total) return m_rows;
+    const auto above = std::span(m_rows).first(size_t(sum.m_line));
+    const auto begin = std::ranges::find_if(above | std::views::reverse, [](const Row& row) { return row && row->IsSum(); }).base();
+    return {begin, above.end()};
+}
+
 int SheetRows::CountUnknownPositions(const QuoteRecord& sum) const {
-    const auto isSum = [](const QuoteRecord* row) { return row && row->IsSum(); };
-    const auto isUnknown = [](const QuoteRecord& row) {
-        const bool isNotFound = row.GetSet() && row.GetSet()->GetSymbolStatus() == SymbolStatus::NotFound;
-        return isNotFound && row.GetPosition().IsHeld() && !row.HasExpired();
-    };
-    const bool isTotal = sum.Kind() == QuoteRowKind::Total;
-    int count = 0;
-    for (int line = isTotal ? Count() - 1 : sum.m_line - 1; line >= 0 && (isTotal || !isSum(At(line))); --line)
-        if (const QuoteRecord* row = QuoteAt(line); row && isUnknown(*row)) ++count;
-    return count;
+    return int(std::ranges::count_if(SummedBy(sum), [](const Row& row) {
+        const bool isNotFound = row && row->GetSet() && row->GetSet()->GetSymbolStatus() == SymbolStatus::NotFound;
+        return isNotFound && row->GetPosition().IsHeld() && !row->HasExpired();
+    }));
+}
+
+const QuoteRecord* SheetRows::FindUnfollowed(const QuoteRecord& row, FieldId field) const {
+    if (!row.IsSum()) return IsFollowed(row.GetSet()) ? nullptr : &row;
+    const auto rows = SummedBy(row);
+    const auto found = std::ranges::find_if(rows, [=](const Row& part) {
+        return part && !IsFollowed(part->GetSet()) && (part->GetPosition().IsHeld() || field == Snap::Volume);
+    });
+    return found == rows.end() ? nullptr : found->get();
 }
 
 bool SheetRows::IsLookingUp() const {

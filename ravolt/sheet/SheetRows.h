@@ -5,6 +5,7 @@
 #include "ravolt/quotes/QuoteRecord.h"
 
 #include <chrono>
+#include <span>
 
 class SheetRows {
 public:
@@ -52,6 +53,8 @@ public:
     bool HasWaitingRows() const { return m_waiting && !m_released; }
     bool IsLookingUp() const;                                // some symbols, so a sort knows no place for them yet
     int CountUnknownPositions(const QuoteRecord& sum) const; // that it lacks, since their symbols aren't found
+    // The row, or one that it sums up, if the data server has no prices of it now.
+    const QuoteRecord* FindUnfollowed(const QuoteRecord& row, FieldId field) const;
     bool FollowDay(); // each second: contracts whose last day is over give up their quotes; true when a row shows something else now
     // From that line on, and round. What can be no symbol goes, and is named in the answer.
     std::vector<std::string> OpenWaitingRows(int firstLine, std::chrono::milliseconds budget);
@@ -60,6 +63,7 @@ private:
     Row NewRow(QuoteRowKind kind) { return m_maker ? m_maker(m_live, kind) : std::make_unique<QuoteRecord>(m_live, kind); }
     bool Admit(QuoteRecord* row, const QuoteRecord* replaced);
     void Settle();
+    std::span<const Row> SummedBy(const QuoteRecord& sum) const;
     void Renumber();
 
     LiveRows m_live;

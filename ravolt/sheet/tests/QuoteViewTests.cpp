@@ -11,6 +11,7 @@
 #include "ravolt/base/SymbolListFile.h"
 #include "ravolt/sheet/SheetDialogs.h"
 #include "ravolt/sheet/tests/SheetSupport.h"
+#include "ravolt/tests/ScriptedQuotes.h"
 #include "ravolt/tests/TestGrid.h"
 
 #include <gmock/gmock.h>
@@ -709,4 +710,32 @@ TEST_F(Sheet, DialogsHandTheirValuesBack) {
     EXPECT_EQ(state.title, "Mine");
     EXPECT_THAT(Labels(*sheet), ElementsAre("A", "B"));
     EXPECT_TRUE(state.layout.switches.formats.at(Snap::Symbol).ranges[1] == (ValueRange<double>{1, -2.5, 0})) << "in their order";
+}
+
+// As when the data manager changes to a server with fewer symbols.
+TEST(SheetSums, CountAsOldWhileAPriceInThemIs) {
+    ScriptedQuotes quotes;
+    const ShownView<EQuoteView> sheet({600, 300});
+    Load(*sheet, {"A", "B", "Subtotal", "C", "Subtotal", "Total"});
+    SheetRows& rows = sheet->Rows();
+    rows.OpenWaitingRows(0, std::chrono::minutes(1));
+    for (const char* symbol : {"A", "B", "C"}) quotes.Send(symbol, {{IQuote::FIELD_LAST, 10}});
+    rows.At(0)->SetPosition({.shares = 100, .basis = 9});
+    const auto unfollowed = [&](FieldId field) {
+        std::string lines;
+        for (int line = 0; line < rows.Count(); ++line) {
+            const QuoteRecord* row = rows.FindUnfollowed(*rows.At(line), field);
+            lines += row ? row->GetExpr() : "-";
+        }
+        return lines;
+    };
+    const auto refuse = [&](const std::string& symbol) {
+        for (IQuoteListener* listener : quotes.manager.quotes.at(symbol).listeners) listener->OnQuoteError(nullptr, kErrorUnknownSymbol);
+    };
+    EXPECT_EQ(unfollowed(Snap::Volume), "------");
+    refuse("B");
+    EXPECT_EQ(unfollowed(Field::Value), "-B----") << "which no position holds";
+    EXPECT_EQ(unfollowed(Snap::Volume), "-BB--B");
+    refuse("A");
+    EXPECT_EQ(unfollowed(Field::Value), "ABA--A");
 }
