@@ -84,6 +84,21 @@ with Desk(program="brimlet") as desk:
         desk.type(text + "\n")
         desk.sees(title)
 
+    # A click that sorts a maximized list pulls none of its columns: they fit its usual place.
+    def rows():
+        return desk.find(kind="SysListView32", inside=title)[0]
+
+    frame, usual = desk.sees(title), rows().width
+    desk.click((frame.left + 90, frame.top + 12), times=2)
+    desk.until(lambda: rows().width > usual, "the list maximized")
+    desk.click((rows().left + rows().width - 100, rows().top + 12))
+    desk.sees("*by symbol")
+    main = desk.sees("Hollet*", kind="AfxFrameOrView42")
+    desk.click((main.left + main.width - 51, main.top + 15))
+    desk.until(lambda: rows().width == usual, "the list at its place")
+    time.sleep(0.3)
+    assert all(cell.left + cell.width <= rows().left + usual for cell in desk.find(kind="cell", inside=title)), "a column lies outside"
+
     # A template that he has named is among the recent files.
     desk.menu("File", "Save Template As...")
     desk.press("ctrl+a")
