@@ -51,3 +51,17 @@ with Desk(speed=10) as desk:
     desk.until(lambda: desk.find("Sample: *")[-1].text.startswith("Sample: All"), "its list in front")
     desk.press("Escape")
     desk.until(lambda: "focus" in desk.find(kind="SysListView32", inside="Sample: All*")[0].state, "the keys on its list")
+
+    # Pulled to the middle, the pop-up makes way for a question of the other program, which else would be answered unseen.
+    desk.press("alt+Tab")
+    desk.process = ravolt
+    desk.gets_keys("Ravolt*")
+    desk.process = news
+    popup = desk.sees("Hollet Alerts")
+    desk.drag((popup.left + 100, popup.top - 10), (700, 260))
+    popup = desk.until(lambda: [each for each in desk.find("Hollet Alerts") if each.left < 800], "the pop-up in the middle")[0]
+    desk.click((popup.left + 200, popup.top + popup.height - 12))
+    desk.press("alt+F4")
+    desk.process = ravolt
+    desk.click("Cancel", inside="Close Data Manager?")
+    desk.sees_no("Close Data Manager?")

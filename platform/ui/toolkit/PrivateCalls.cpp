@@ -63,29 +63,62 @@ void TakeKeys(QWindow& window) {
     if (Display()) xcb_set_input_focus(Display(), XCB_INPUT_FOCUS_PARENT, xcb_window_t(window.winId()), XCB_CURRENT_TIME);
 }
 
-// As a pager does, since many desktops doubt what a program asks for by itself.
-static void AskDesktop(QWindow& window, xcb_atom_t request, uint32_t other = 0, uint32_t detail = 0) {
-    constexpr uint32_t kFromPager = 2;
-    xcb_client_message_event_t message{.response_type = XCB_CLIENT_MESSAGE, .format = 32, .window = xcb_window_t(window.winId())};
+static xcb_window_t Root() { return xcb_setup_roots_iterator(xcb_get_setup(Display())).data->root; }
+
+static void AskDesktop(xcb_window_t window, xcb_atom_t request, std::initializer_list<uint32_t> details) {
+    xcb_client_message_event_t message{.response_type = XCB_CLIENT_MESSAGE, .format = 32, .window = window};
     message.type = request;
-    const uint32_t details[] = {kFromPager, other, detail};
-    std::copy(std::begin(details), std::end(details), message.data.data32);
-    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(Display())).data->root;
-    xcb_send_event(Display(), false, root, XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
+    std::ranges::copy(details, message.data.data32);
+    xcb_send_event(Display(), false, Root(), XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
                    reinterpret_cast<const char*>(&message));
 }
 
-void StackBelow(QWindow& window, QWindow& other) {
+constexpr uint32_t kFromPager = 2; // many desktops doubt what a program asks for by itself
+
+static void Restack(WId window, WId other, xcb_stack_mode_t mode) {
     if (!Display()) return;
     static const xcb_atom_t s_restack = AtomOf("_NET_RESTACK_WINDOW");
-    AskDesktop(window, s_restack, uint32_t(other.winId()), XCB_STACK_MODE_BELOW);
+    AskDesktop(xcb_window_t(window), s_restack, {kFromPager, uint32_t(other), mode});
+}
+
+void StackBelow(QWindow& window, QWindow& other) { Restack(window.winId(), other.winId(), XCB_STACK_MODE_BELOW); }
+void StackAbove(uint32_t window, QWindow& other) { Restack(window, other.winId(), XCB_STACK_MODE_ABOVE); }
+
+void SetAboveAll(QWindow& window, bool above) {
+    if (!Display()) return;
+    static const xcb_atom_t s_state = AtomOf("_NET_WM_STATE"), s_above = AtomOf("_NET_WM_STATE_ABOVE");
+    AskDesktop(xcb_window_t(window.winId()), s_state, {above, s_above, 0, kFromPager});
+}
+
+static xcb_atom_t DialogMark() {
+    static const xcb_atom_t s_mark = AtomOf("_RAVOLT_DIALOG");
+    return s_mark;
+}
+
+void MarkAsDialog(QWindow& dialog) {
+    constexpr uint32_t kYes = 1;
+    if (Display())
+        xcb_change_property(Display(), XCB_PROP_MODE_REPLACE, xcb_window_t(dialog.winId()), DialogMark(), XCB_ATOM_CARDINAL, 32, 1, &kYes);
+}
+
+static uint32_t NumberOf(xcb_window_t window, xcb_atom_t property) {
+    const auto request = xcb_get_property(Display(), false, window, property, XCB_ATOM_ANY, 0, 1);
+    const auto held = Own(xcb_get_property_reply(Display(), request, nullptr));
+    return held && held->format == 32 && held->value_len ? *static_cast<uint32_t*>(xcb_get_property_value(held.get())) : 0;
+}
+
+uint32_t ActiveDialog() {
+    if (!Display()) return 0;
+    static const xcb_atom_t s_active = AtomOf("_NET_ACTIVE_WINDOW");
+    const uint32_t active = NumberOf(Root(), s_active);
+    return active && NumberOf(active, DialogMark()) ? active : 0;
 }
 
 // The toolkit itself would go past the desktop here, whose own change then often comes last.
 void TakeKeysBack(QWindow& window) {
     if (!Display()) return;
     static const xcb_atom_t s_activate = AtomOf("_NET_ACTIVE_WINDOW");
-    AskDesktop(window, s_activate);
+    AskDesktop(xcb_window_t(window.winId()), s_activate, {kFromPager});
 }
 
 char LatinLetter(const QKeyEvent& event) {

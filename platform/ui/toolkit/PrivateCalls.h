@@ -19,5 +19,9 @@ void DeclineKeys(QWindow& window);                                    // that an
 void TakeKeys(QWindow& window);     // some X11 desktops believe that one which declined them has them already, since it was clicked
 void TakeKeysBack(QWindow& window); // from a window that it owns, which an X11 desktop has just given them by a click
 void StackBelow(QWindow& window, QWindow& other); // on an X11 desktop
+void StackAbove(uint32_t window, QWindow& other); // likewise, a window of any program by its number there
+void SetAboveAll(QWindow& window, bool above);    // likewise, while it is shown
+void MarkAsDialog(QWindow& window);               // for the suite's other programs
+uint32_t ActiveDialog();                          // the marked window that has the keys, in whichever program, or 0
 char LatinLetter(const QKeyEvent& event); // the key's "A" to "Z" on the user's other keyboards, when this one writes another script; or 0
 } // namespace toolkit
