@@ -1,8 +1,10 @@
 #include "ravolt/alerts/AlarmList.h"
 
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "platform/ui/include/Menu.h"
@@ -128,7 +130,18 @@ BOOL CDlgAlarmManager::OnInitDialog() {
     return TRUE;
 }
 
+static struct {
+    uint64_t time = 0;
+    uint32_t presses = 0; // of the mouse until then
+} s_closedByKey;
+
+bool HasJustClosedAlarmList() {
+    constexpr uint64_t kSeenAfter = 1000; // ms
+    return s_closedByKey.time && TickCount64() < s_closedByKey.time + kSeenAfter && PressCount() == s_closedByKey.presses;
+}
+
 void CDlgAlarmManager::OnCancel() {
+    if (!IsHandOnMouse()) s_closedByKey = {TickCount64(), PressCount()};
     if (!IsProgramClosing()) m_reopen = false;
     SaveState();
     EndDialog(IDCANCEL);

@@ -62,3 +62,5 @@ private:
     std::unique_ptr<CFont> m_font;
     std::unique_ptr<AlarmTree> m_tree;
 };
+
+bool HasJustClosedAlarmList(); // by a key: the next ones may still be meant for it

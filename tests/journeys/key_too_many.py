@@ -1,4 +1,4 @@
-"""A finger that bounces does nothing behind the dialog that it has closed."""
+"""A finger that bounces does nothing behind the dialog that it has closed, and Delete takes no stock that was meant for an alert."""
 from desk import Desk
 
 with Desk() as desk:
@@ -15,3 +15,15 @@ with Desk() as desk:
         desk.press(key, key)
         desk.sees(f"Last >= {after}.00*", inside="Alerts*")
         desk.gets_keys("Alerts*")
+
+    # The list has gone, and the next keys may still be meant for it.
+    desk.click("MSFT", inside="Watch List*")
+    desk.press("ctrl+shift+a")
+    desk.gets_keys("Alerts*")
+    desk.press("Escape")
+    desk.gets_keys("Ravolt *")
+    desk.press("Down", "Delete")
+    desk.answer("Delete *ABC[?]", "y")
+    desk.sees_no("ABC", inside="Watch List*")
+    desk.press("Down", "Delete")  # one question is enough
+    desk.sees_no("WIDE", inside="Watch List*")
