@@ -34,7 +34,7 @@ int CHeadlineTable::RowAfterChange(const HeadlineRows& before, int row) const {
 }
 
 void CHeadlineTable::SetRows(HeadlineRows rows, Successor successor) {
-    const int oldFocus = FocusedRow(), oldTop = GetTopIndex();
+    const int oldFocus = FocusedRow(), oldMark = GetSelectionMark(), oldTop = GetTopIndex();
     const std::vector<RowRange> oldSelection = GetSelection();
     const HeadlineRows before = std::exchange(m_rows, std::move(rows));
     const int top = oldTop > 0 ? RowAfterChange(before, oldTop) : 0;
@@ -46,10 +46,15 @@ void CHeadlineTable::SetRows(HeadlineRows rows, Successor successor) {
         if (successor == Successor::SameRow && focus >= 0 && selection.empty() && !oldSelection.empty()) selection = {{focus, focus}};
     }
 
+    int mark = m_rows.RowOf(before.IdAt(oldMark));
+    const RowRange sinceMark{std::min(mark, focus), std::max(mark, focus)};
+    const auto holdsAll = [&](const RowRange& range) { return range.first <= sinceMark.first && sinceMark.last <= range.last; };
+    if (std::ranges::none_of(selection, holdsAll)) mark = focus; // others have come between them, or he has sorted the list
+
     const bool shrinks = m_rows.Count() < GetItemCount();
     if (shrinks) SetSelection({}, -1); // else the control would move the focus and scroll by itself
     SetItemCount(m_rows.Count());
-    if (shrinks || selection != oldSelection || focus != oldFocus) SetSelection(selection, focus);
+    if (shrinks || selection != oldSelection || focus != oldFocus) SetSelection(selection, focus, mark);
     if (top != oldTop) SetTopIndex(top);
     Invalidate();
 

@@ -110,6 +110,18 @@ TEST_F(HeaderView, AClickRightBehindANewHeadlineMeansTheRowThatStoodThere) {
     EXPECT_THAT(list.Listed(), ElementsAre("new", "b", "c", "d"));
 }
 
+TEST_F(HeaderView, ShiftGoesOnFromTheFirstChosenHeadlineBehindANewOne) {
+    const ListWindow list = ListOf({"a", "b", "c", "d", "e"});
+    list.Mouse("click", 1);
+    for (int i = 0; i < 2; ++i) drive::Key("Shift+Down");
+    ASSERT_TRUE(Soon([&] { return list.Selected() == Texts{"b", "c", "d"}; }));
+    Send({"new"});
+    ASSERT_TRUE(list.SoonHas(6));
+    EXPECT_THAT(list.Selected(), ElementsAre("b", "c", "d"));
+    drive::Key("Shift+Up");
+    EXPECT_TRUE(Soon([&] { return list.Selected() == Texts{"b", "c"}; })) << list.Selected().size();
+}
+
 TEST_F(HeaderView, AHeadlineDeletedElsewhereAddsNothingToTheSelection) {
     const ListWindow list = ListOf({"a", "b", "c", "d"});
     list.table.SetSelection({{0, 0}, {2, 2}}, 2);

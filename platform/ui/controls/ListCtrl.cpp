@@ -213,7 +213,9 @@ std::vector<RowRange> CListCtrl::GetSelection() const {
     return joined;
 }
 
-void CListCtrl::SetSelection(const std::vector<RowRange>& ranges, int focused) {
+int CListCtrl::GetSelectionMark() const { return TableOf(*this) ? TableOf(*this)->Anchor() : -1; }
+
+void CListCtrl::SetSelection(const std::vector<RowRange>& ranges, int focused, int mark) {
     ListCtrlPeer* peer = TableOf(*this);
     if (!peer) return;
     const RowModel& rows = peer->rows;
@@ -229,7 +231,7 @@ void CListCtrl::SetSelection(const std::vector<RowRange>& ranges, int focused) {
     selection->select(wanted, QItemSelectionModel::Select);
     selection->select(QItemSelection(), QItemSelectionModel::Select); // now Ctrl+Shift adds to these rows instead of replacing them
     selection->setCurrentIndex(rows.index(focused, 0), QItemSelectionModel::NoUpdate);
-    peer->AnchorAtFocus();
+    peer->AnchorAt(mark < 0 ? focused : mark);
     peer->View()->viewport()->update();
 }
 

@@ -21,12 +21,15 @@ public:
     TableView(ListCtrlPeer& peer, QWidget* parent) : QTreeView(parent), m_peer(peer) {}
 
     // The toolkit sets its anchor only together with the focus, by which it would also select.
-    void AnchorAtFocus() {
+    void AnchorAt(const QModelIndex& row) {
+        const QModelIndex focus = currentIndex();
         const SelectionMode mode = selectionMode();
         setSelectionMode(NoSelection);
-        setCurrentIndex(currentIndex());
+        setCurrentIndex(row);
         setSelectionMode(mode);
+        selectionModel()->setCurrentIndex(focus, QItemSelectionModel::NoUpdate);
     }
+    int Anchor() const { return m_anchor; }
     void keyboardSearch(const QString& typed) override { // it would ask for the text of every virtual row
         if (!m_peer.rows.IsVirtual()) QTreeView::keyboardSearch(typed);
     }
@@ -45,6 +48,8 @@ protected:
     // The toolkit would let a range replace only the rows chosen last, and the others might be out of sight.
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index, const QEvent* event) const override {
         const QItemSelectionModel::SelectionFlags command = QTreeView::selectionCommand(index, event);
+        const bool begins = !event || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
+        if (begins && !command.testFlag(QItemSelectionModel::Current)) m_anchor = index.row(); // as the toolkit, which doesn't tell its own
         const auto* input = dynamic_cast<const QInputEvent*>(event);
         const bool addsRange = input && input->modifiers() & Qt::ControlModifier;
         return command.testFlag(QItemSelectionModel::SelectCurrent) && !addsRange ? command | QItemSelectionModel::Clear : command;
@@ -121,6 +126,7 @@ protected:
 
 private:
     ListCtrlPeer& m_peer;
+    mutable int m_anchor = -1;
     int m_toMeant = 0; // pixels from the last press down to the row that it means
 };
 
@@ -192,7 +198,8 @@ std::string ListCtrlPeer::SelectedLines() const {
     return lines;
 }
 
-void ListCtrlPeer::AnchorAtFocus() { static_cast<TableView*>(View())->AnchorAtFocus(); }
+void ListCtrlPeer::AnchorAt(int row) { static_cast<TableView*>(View())->AnchorAt(rows.index(row, 0)); }
+int ListCtrlPeer::Anchor() const { return static_cast<TableView*>(View())->Anchor(); }
 
 bool ListCtrlPeer::Tell(int code, int item, int column, UINT state, UINT old, LRESULT* result) {
     NMLISTVIEW notice;

@@ -71,7 +71,8 @@ public:
     void FitAutomatic(); // columns without a stated width
     int RowHeight();
     std::string SelectedLines() const; // with tabs between their texts
-    void AnchorAtFocus();              // a selection with Shift begins there from now on
+    void AnchorAt(int row);            // a selection with Shift begins there from now on
+    int Anchor() const;
 
     RowModel rows;
     std::string emptyText;

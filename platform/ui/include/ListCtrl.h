@@ -83,8 +83,10 @@ public:
     void SetCheck(int item, BOOL checked = TRUE);
     int GetNextItem(int after, int flags) const;
     int GetSelectedCount() const;
-    std::vector<RowRange> GetSelection() const;                          // ascending, none touching another
-    void SetSelection(const std::vector<RowRange>& ranges, int focused); // -1: no focus. Gives no notice and doesn't scroll
+    std::vector<RowRange> GetSelection() const; // ascending, none touching another
+    int GetSelectionMark() const;               // where the rows that Shift chooses begin
+    // Without a focus it is -1, and without a mark that is at the focus. Gives no notice and doesn't scroll.
+    void SetSelection(const std::vector<RowRange>& ranges, int focused, int mark = -1);
     int FindItem(int after, const std::string& text) const;
     bool EnsureVisible(int item);
     int GetTopIndex() const;
