@@ -71,7 +71,8 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
         const auto before = std::exchange(m_restingMouse, mouse);
         const bool meansMouse = !(before && mouse.IsNear(*before, kTremor)) && !CurrentTool() && (before || GetFocus() == this);
         int pane = meansMouse ? PaneInSight() : -1;
-        const bool isPulledThere = m_pullEnd && mouse.IsNear(*m_pullEnd, kTremor);
+        const auto& pullEnd = m_lastGesture.PullEnd();
+        const bool isPulledThere = pullEnd && mouse.IsNear(*pullEnd, kTremor);
         if (pane > 0 && isPulledThere && HasSelectionOutside(*GetPane(pane))) pane = -1; // he means that
         const bool mayMeanPane = pane > 0 && (HasSelectionOutside(*GetPane(pane)) || HasClickOutside(*GetPane(pane)));
         if (mayMeanPane ? AgreesToRemovePane(*GetPane(pane))
@@ -100,26 +101,16 @@ void EChartView::OnLButtonDown(UINT flags, CPoint point) {
 }
 
 void EChartView::OnLButtonDblClk(UINT flags, CPoint point) {
-    if (m_pullEnd) return OnLButtonDown(flags, point); // who pulls hand over hand doesn't click
+    if (m_lastGesture.PullEnd()) return OnLButtonDown(flags, point); // who pulls hand over hand doesn't click
     TakePress();
     m_mouse.OnLButtonDblClk(flags, point);
 }
 
 void EChartView::TakePress() {
     m_restingMouse.reset();
-    m_pullEnd.reset();
-    const bool isNextPress = PressCount() - std::exchange(m_pressCount, PressCount()) <= 1;
-    m_clickedBefore = isNextPress ? m_clickedPane : nullptr;
-    m_pressPlace = PressPlace();
-    CPoint place = m_pressPlace;
+    CPoint place = PressPlace();
     ScreenToClient(place);
-    m_clickedPane = GetPane(PaneAt(place));
-}
-
-void EChartView::TakePull() {
-    m_clickedPane = m_clickedBefore;
-    m_pullEnd = GetCursorPos();
-    PaneLines::NotePull();
+    m_lastGesture.TakePress(GetPane(PaneAt(place)));
 }
 
 void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }
@@ -139,8 +130,9 @@ bool EChartView::HasSelectionOutside(const CDataPane& pane) const {
 }
 
 bool EChartView::HasClickOutside(const CDataPane& pane) const {
-    return m_pressPlace == PressPlace() && m_clickedPane != &pane
-           && (m_pullEnd || std::ranges::count(m_arrPanes, m_clickedPane, &std::unique_ptr<CDataPane>::get));
+    const CDataPane* clicked = m_lastGesture.ClickedPane();
+    return m_lastGesture.IsLatest() && clicked != &pane
+           && (m_lastGesture.PullEnd() || std::ranges::count(m_arrPanes, clicked, &std::unique_ptr<CDataPane>::get));
 }
 
 bool EChartView::AgreesToRemovePane(const CDataPane& pane) {

@@ -147,7 +147,8 @@ bool ChartMouse::ChooseAtPress(CPoint release) {
     CDataPane* pressed = m_view.GetPane(m_nPressedPane);
     if (!pressed || !pressed->HasCapture()) return false;
     if (pressed->IsPulled(release)) {
-        m_view.TakePull();
+        m_view.m_lastGesture.TakePull();
+        PaneLines::NotePull();
         return false;
     }
     if (!CurrentTool() && !(m_pressedWith & MK_CONTROL) && m_view.m_lines.ClickAt(m_pressedAt)) {

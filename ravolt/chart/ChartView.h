@@ -75,7 +75,6 @@ public:
     void SetSymbolLink(SymbolLink link) override;
     bool DeletesUnderMouse(CPoint client) const override { return PaneAt(client) > 0; }
     void ReleaseSelection() override;
-    void TakePull(); // the press that has just ended was no click
     void OnCaptionButton(CaptionBarControl& button) override;
     void SaveState(StreamData& stream) const override { m_files.SaveState(stream); }
     bool LoadState(StreamData& stream) override { return m_files.LoadState(stream); }
@@ -151,11 +150,7 @@ private:
     ChartChange m_change; // that the panes don't know of yet
     ChartTimer m_updateTimer;
     bool m_bWasMinimized = false;
-    bool m_deletes = false;                   // when the key is released
-    const CDataPane* m_clickedPane = nullptr; // with any button; it may be gone
-    const CDataPane* m_clickedBefore = nullptr;
-    uint32_t m_pressCount = 0;            // up to the last press in this chart
-    std::optional<CPoint> m_pullEnd;      // where the mouse rests since
+    bool m_deletes = false;               // when the key is released
     std::optional<CPoint> m_restingMouse; // since the keys came by themselves, or since he deleted something: he doesn't think of it
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Chart};
 };

@@ -42,7 +42,7 @@ CDataPane* ChartHost::PaneUnderMouse() {
     constexpr CSize kToKeys{30, 30}; // the hand goes back to them
     CPoint mouse = GetCursorPos();
     const CWnd* window = GetWnd();
-    if (!window || (PressPlace() != m_pressPlace && mouse.IsNear(PressPlace(), kToKeys))) return nullptr;
+    if (!window || (!m_lastGesture.IsLatest() && mouse.IsNear(PressPlace(), kToKeys))) return nullptr;
     window->ScreenToClient(mouse);
     return GetPane(PaneAt(mouse));
 }

@@ -2,6 +2,7 @@
 // small one of their own.
 #pragma once
 #include "ravolt/panes/BarSelection.h"
+#include "ravolt/panes/LastGesture.h"
 #include "ravolt/panes/Pane.h"
 #include "ravolt/panes/RecSetCurve.h"
 
@@ -96,7 +97,7 @@ public:
     BarSelection m_selection;
     CHitTesterEllipse m_hitTester;
     int32_t m_nCursorRecord = 0;
-    CPoint m_pressPlace; // on the screen, of the last press in this chart
+    LastGesture m_lastGesture;
     bool m_bTickChart = false;
     bool m_bDragScrolling = false; // painting then leaves out grid and cursor lines
     bool m_bVScaleDragged = false; // since the last click

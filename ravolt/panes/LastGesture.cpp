@@ -1,0 +1,19 @@
+#include "ravolt/panes/LastGesture.h"
+
+#include "platform/ui/include/Activity.h"
+#include "platform/ui/include/Wnd.h"
+
+void LastGesture::TakePress(const CDataPane* pane) {
+    const bool isNextPress = PressCount() - m_press <= 1;
+    m_press = PressCount();
+    m_clickedBefore = isNextPress ? m_clickedPane : nullptr;
+    m_clickedPane = pane;
+    m_pullEnd.reset();
+}
+
+void LastGesture::TakePull() {
+    m_clickedPane = m_clickedBefore;
+    m_pullEnd = GetCursorPos();
+}
+
+bool LastGesture::IsLatest() const { return m_press == PressCount(); }

@@ -1,0 +1,25 @@
+// The last press of the mouse in a chart: a click, or a pull of its bars. Delete asks before it removes another pane than the clicked one.
+// Owned by the chart.
+#pragma once
+#include "platform/core/include/Geometry.h"
+
+#include <cstdint>
+#include <optional>
+
+class CDataPane;
+
+class LastGesture {
+public:
+    void TakePress(const CDataPane* pane); // of any button; null beside the panes
+    void TakePull();                       // that press has moved the bars, so it was no click
+
+    bool IsLatest() const;                                             // nothing else was pressed since, on the whole screen
+    const std::optional<CPoint>& PullEnd() const { return m_pullEnd; } // on the screen; none behind a click
+    const CDataPane* ClickedPane() const { return m_clickedPane; }     // behind a pull, that of the click before; it may be gone
+
+private:
+    uint32_t m_press = 0; // as PressCount() counts
+    const CDataPane* m_clickedPane = nullptr;
+    const CDataPane* m_clickedBefore = nullptr; // null when something outside the chart was pressed between
+    std::optional<CPoint> m_pullEnd;
+};
