@@ -137,7 +137,9 @@ void CHeaderView::TakeDueRows() {
 void CHeaderView::Refresh(CHeadlineTable::Successor successor) {
     if (std::exchange(m_refreshDue, false)) KillTimer(kRefreshTimer);
     const QueryLink& link = Document().Link();
-    m_table.SetRows(HeadlineRows(link.OpenCursor(m_options.Selection(link.Number(), m_previewed))), successor);
+    std::vector<int32_t> beingRead = m_readBefore;
+    if (m_previewed != kNoHeadline) beingRead.push_back(m_previewed);
+    m_table.SetRows(HeadlineRows(link.OpenCursor(m_options.Selection(link.Number(), beingRead))), successor);
     Document().UpdateTitle();
     ShowState();
     FollowFocus();
@@ -181,10 +183,14 @@ void CHeaderView::FollowFocus() {
     const int row = m_table.FocusedRow();
     const int32_t headline = m_table.GetItemState(row, LVIS_SELECTED) ? m_table.Rows().IdAt(row) : kNoHeadline;
     const int32_t before = std::exchange(m_previewed, headline);
-    if (before == headline) return;
     const HeadlineRows& rows = m_table.Rows();
-    if (m_options.readFilter == ListOptions::ReadFilter::Unread && rows.Number(rows.RowOf(before), HeadlineField::Read))
-        RefreshSoon(); // it has stayed only while it was being read
+    if (before != headline && m_options.readFilter == ListOptions::ReadFilter::Unread
+        && rows.Number(rows.RowOf(before), HeadlineField::Read))
+        m_readBefore.push_back(before);
+    std::erase(m_readBefore, headline);
+    const auto isUnselected = [&](int32_t read) { return !m_table.GetItemState(rows.RowOf(read), LVIS_SELECTED); };
+    if (std::erase_if(m_readBefore, isUnselected)) RefreshSoon();
+    if (before == headline) return;
     m_storyDue = true;
     SetTimer(kPreviewTimer, kPreviewDelayMs, [this] { ShowFocusedStory(); });
 }

@@ -77,5 +77,6 @@ private:
     uint64_t m_deletedAt = 0;
     std::string m_queryText;
     int32_t m_previewed = kNoHeadline;
+    std::vector<int32_t> m_readBefore; // among unread headlines, and still selected with the previewed one
     bool m_alertEnabled = false, m_refreshDue = false, m_storyDue = false;
 };

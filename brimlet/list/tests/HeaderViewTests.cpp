@@ -49,7 +49,8 @@ TEST(ListOptions, MakeTheSelectionText) {
     options.ToggleReadFilter(ListOptions::ReadFilter::Unread);
     options.CycleOrder(Time);
     EXPECT_EQ(options.Selection(17), "4==17 AND 2==0;5 -10");
-    EXPECT_EQ(options.Selection(17, 501), "4==17 AND 2==0 OR 4==17 AND 11==501;5 -10");
+    const int32_t headlines[] = {501, 502};
+    EXPECT_EQ(options.Selection(17, headlines), "4==17 AND 2==0 OR 4==17 AND 11==501 OR 4==17 AND 11==502;5 -10");
     options.flaggedOnly = true;
     options.ToggleReadFilter(ListOptions::ReadFilter::Read);
     options.CycleOrder(Time);
@@ -64,7 +65,6 @@ TEST(ListOptions, MakeTheSelectionText) {
     options.ToggleReadFilter(ListOptions::ReadFilter::Unread);
     EXPECT_EQ(options.WhyEmpty(1), "The only headline is not flagged and unread.");
 
-    const int32_t headlines[] = {501, 502};
     EXPECT_EQ(ForHeadlines(SetCommand(Read, true), headlines), "SET;2=1;11==501 OR 11==502");
 }
 
@@ -294,6 +294,27 @@ TEST_F(HeaderView, MarksAndTheDisplayFilters) {
     EXPECT_TRUE(OpenList("!sym='XYZ'")->GetTitle().ends_with(", only unread")) << "a new list leaves the read ones out too";
     GiveCommand(ID_DISPLAY_ALL);
     EXPECT_TRUE(app->Documents().AllDocuments().back()->GetTitle().ends_with(" - 4"));
+}
+
+TEST_F(HeaderView, AmongUnreadHeadlinesThoseThatWereReadStayWhileTheyAreSelected) {
+    const ListWindow list = ListOf({"a", "b", "c", "d", "e"});
+    GiveCommand(ID_DISPLAY_UNREAD);
+    list.Mouse("click", 0);
+    for (const Texts& selected : {Texts{"a", "b"}, Texts{"a", "b", "c"}}) {
+        GiveCommand(ID_MARK_READ); // as a look at its story does
+        drive::Key("Shift+Down");
+        ASSERT_TRUE(Soon([&] { return list.Selected() == selected; }));
+    }
+    Send({"new"});
+    ASSERT_TRUE(list.SoonHas(6));
+    EXPECT_THAT(list.Selected(), ElementsAre("a", "b", "c"));
+
+    drive::Key("Down");
+    EXPECT_TRUE(list.SoonHas(4));
+    EXPECT_THAT(list.Listed(), ElementsAre("new", "c", "d", "e"));
+    GiveCommand(ID_SELECT_ALL);
+    GiveCommand(ID_MARK_READ);
+    EXPECT_THAT(list.Listed(), ElementsAre("d")) << "which is being read";
 }
 
 TEST_F(HeaderView, ADoubleClickThatTakesAFlaggedHeadlineAwayOpensNoOther) {
