@@ -164,7 +164,7 @@ void CGlimberDocManager::OpenTemplate() {
 
 bool CGlimberDocManager::LoadTemplate(const std::string& path) {
     std::vector<TemplateWindow> windows;
-    const auto read = [&] { return TryAndTell(FileAccess::Load, path, [&] { windows = ReadTemplateFile(path); }); };
+    const auto read = [&] { return TryAndTell(FileAccess::Load, path, [&] { windows = ReadTemplateFile(path).windows; }); };
     if (!read() || !SaveAllModified() || !read()) return false; // the answer may have written this very file
     CloseTemplate();
     if (!OpenWindows(windows)) return false; // it doesn't become the current one: a later save would write it without the missing windows
@@ -260,7 +260,7 @@ BOOL CGlimberDocManager::SaveAllModified() {
 }
 
 bool CGlimberDocManager::KeepLists() const {
-    return FailureOf(FileAccess::Save, OwnKeptFile(), [this] { WriteTemplateFile(OwnKeptFile(), UsersWindows()); }).empty();
+    return FailureOf(FileAccess::Save, OwnKeptFile(), [this] { WriteTemplateFile(OwnKeptFile(), UsersWindows(), m_templatePath); }).empty();
 }
 
 void CGlimberDocManager::KeepUnsaved() {
@@ -279,10 +279,13 @@ bool CGlimberDocManager::OfferUnsaved() {
             AfxMessageBox("Hollet was ended before your lists were saved.\n\nOpen them? No discards them, and Cancel keeps them "
                           "for the next time.",
                           MB_YESNOCANCEL | MB_ICONQUESTION);
-        std::vector<TemplateWindow> windows;
+        StoredTemplate kept;
         if (answer == IDCANCEL) continue;
         if (answer == IDYES) {
-            if (!TryAndTell(FileAccess::Load, file.path, [&] { windows = ReadTemplateFile(file.path); }) || !OpenWindows(windows)) continue;
+            const bool joinsOthers = FirstDocument(); // of another copy, and together they are neither's template
+            if (!TryAndTell(FileAccess::Load, file.path, [&] { kept = ReadTemplateFile(file.path); }) || !OpenWindows(kept.windows))
+                continue;
+            m_templatePath = joinsOthers ? "" : kept.unsavedFrom;
             for (CGlimberDoc* document : UsersDocuments()) document->SetModifiedFlag(TRUE);
             opened = true;
             if (!KeepLists() || SamePath(file.path, OwnKeptFile())) continue;

@@ -5,33 +5,35 @@
 
 constexpr uint32_t kMostWindows = 1000; // a file that names more would only hang the program
 
-std::vector<TemplateWindow> ReadTemplateFile(const std::string& path) {
+StoredTemplate ReadTemplateFile(const std::string& path) {
     CMemFile file(ReadStoredFile(path));
     CArchive archive(file);
     if (archive.Left() == 0) return {};
     CheckVersionHeader(archive);
     const auto count = uint32_t(archive.ReadNumber());
     if (count > kMostWindows) ThrowForeignFile();
-    std::vector<TemplateWindow> windows(count);
+    StoredTemplate stored{std::vector<TemplateWindow>(count), ""};
+    std::vector<TemplateWindow>& windows = stored.windows;
     for (auto& [itemName, rect, alert, options, standing] : windows) {
         itemName = archive.ReadText();
         if (!ItemName::Parse(itemName)) ThrowForeignFile();
         for (auto* edge : {&rect.left, &rect.top, &rect.right, &rect.bottom}) *edge = archive.ReadNumber();
     }
-    if (archive.Left() == 0) return windows;
+    if (archive.Left() == 0) return stored;
     for (TemplateWindow& window : windows) window.alert = archive.ReadNumber() != 0;
-    if (archive.Left() == 0) return windows;
+    if (archive.Left() == 0) return stored;
     for (TemplateWindow& window : windows) {
         ListOptions::Stored values;
         for (int32_t& value : values) value = archive.ReadNumber();
         window.options = ListOptions::From(values);
     }
-    if (archive.Left() == 0) return windows;
+    if (archive.Left() == 0) return stored;
     for (TemplateWindow& window : windows) window.standing = TemplateWindow::Standing(archive.ReadNumber());
-    return windows;
+    if (archive.Left() > 0) stored.unsavedFrom = archive.ReadText();
+    return stored;
 }
 
-void WriteTemplateFile(const std::string& path, const std::vector<TemplateWindow>& windows) {
+void WriteTemplateFile(const std::string& path, const std::vector<TemplateWindow>& windows, const std::string& unsavedFrom) {
     CMemFile file;
     CArchive archive(file);
     WriteVersionHeader(archive);
@@ -45,5 +47,6 @@ void WriteTemplateFile(const std::string& path, const std::vector<TemplateWindow
     for (const TemplateWindow& window : windows)
         for (const int32_t value : window.options.value_or(ListOptions()).ToStored()) archive.WriteNumber(value);
     for (const TemplateWindow& window : windows) archive.WriteNumber(int32_t(window.standing));
+    if (!unsavedFrom.empty()) archive.WriteText(unsavedFrom);
     WriteStoredFile(path, file.Detach());
 }

@@ -17,5 +17,10 @@ struct TemplateWindow {
     Standing standing = Standing::Behind; // as of all windows in an older file
 };
 
-std::vector<TemplateWindow> ReadTemplateFile(const std::string& path); // all or nothing; every name is an item name
-void WriteTemplateFile(const std::string& path, const std::vector<TemplateWindow>& windows);
+struct StoredTemplate {
+    std::vector<TemplateWindow> windows;
+    std::string unsavedFrom; // where a logout has kept them: the template to which they belong, or empty
+};
+
+StoredTemplate ReadTemplateFile(const std::string& path); // all or nothing; every name is an item name
+void WriteTemplateFile(const std::string& path, const std::vector<TemplateWindow>& windows, const std::string& unsavedFrom = "");

@@ -234,6 +234,20 @@ TEST_F(Documents, WhatALogoutHasKeptIsOfferedUntilItIsAnswered) {
     unsetenv("DISPLAY");
 }
 
+TEST_F(Documents, ATemplatesListsStayItsOwnBehindALogout) {
+    setenv("DISPLAY", "somebody's", 1);
+    const std::string path = TestHome::Folder() + "morning.hqt";
+    WriteTemplateFile(path, {{"!sym='XYZ'", {0, 0, 300, 200}}});
+    ASSERT_TRUE(Open(path));
+    OpenList("!sym='IBM'");
+    EXPECT_TRUE(app->OnSaveSession(true));
+    End();
+    Told([&] { Start(); }, IDYES);
+    EXPECT_EQ(Told([&] { EXPECT_TRUE(app->SaveAllModified()); }, IDYES), "Save changes to morning.hqt?");
+    EXPECT_EQ(ReadTemplateFile(path).windows.size(), 2u);
+    unsetenv("DISPLAY");
+}
+
 TEST_F(Documents, ATemplateKeepsTwoWindowsOfTheSameQueryApart) {
     CHeaderDoc *first = OpenList("!sym='IBM' days_back='3'"), *second = OpenList("!sym='XYZ'");
     ASSERT_TRUE(second->LoadQueryText("!sym='IBM' days_back='9'")); // as its own filter bar does it
