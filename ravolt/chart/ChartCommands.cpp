@@ -130,7 +130,7 @@ ChartCommands::ChartCommands(EChartView& view) : ChartPart(view) {
     Bind(ID_FILTER, [this] { m_view.m_expression.OnFilter(); });
     BindCheck(ID_FILTER, [this] { return m_view.m_expression.LeavesOutTrades(); });
     OnCommand(ID_EMIT_TICK, &ChartCommands::OnEmitTick);
-    Bind(ID_LOCK_CURSOR, [this] { m_view.m_bCursorLocked = !m_view.m_bCursorLocked; });
+    Bind(ID_LOCK_CURSOR, [this] { m_view.m_cursor.ToggleLock(); });
     BindCheck(ID_LOCK_CURSOR, [this] { return m_view.m_bCursorLocked; });
     OnCommand(ID_GO_TO_DATE, &ChartCommands::OnGoToDate);
     BindUpdate(ID_GO_TO_DATE, ID_GO_TO_DATE, notForTicks);

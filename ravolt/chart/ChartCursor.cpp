@@ -78,6 +78,21 @@ void ChartCursor::OnCursorTime(uint32_t time) {
     if (record != kNoRecord) m_view.SetCursorRecordAll(record);
 }
 
+void ChartCursor::ToggleLock() {
+    m_view.m_bCursorLocked = !m_view.m_bCursorLocked;
+    const CDataPane* price = m_view.GetPricePane();
+    const TRecordSet* set = m_view.GetMainRecordSet();
+    const int32_t record = m_view.m_bCursorLocked && price && set ? price->GetCursorRecord() : kNoRecord;
+    if (record == kNoRecord || !set->GetETime(record, TRecordSet::OpenTime, &m_lockedTime)) m_lockedTime = 0;
+}
+
+void ChartCursor::ReturnToLock() {
+    const TRecordSet* set = m_view.GetMainRecordSet();
+    if (!m_view.m_bCursorLocked || !m_view.m_bCursorTracking || !set || !m_lockedTime) return;
+    const int32_t record = set->GetIndex(m_lockedTime, nullptr);
+    if (record != kNoRecord) m_view.SetCursorRecordAll(record);
+}
+
 // ---- In layouts
 
 void ChartCursor::Save(StreamData& stream) const {

@@ -18,6 +18,8 @@ public:
     void KeepVisible();
 
     void OnCursorTime(uint32_t time); // of another chart
+    void ToggleLock();
+    void ReturnToLock(); // after another symbol or interval, whose records have other numbers
     void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels);
     void OnCursorLabelClick(int line, int y);
 
@@ -29,4 +31,5 @@ private:
 
     EChartView& m_view;
     std::unique_ptr<ECursorWnd> m_pCursorWnd;
+    uint32_t m_lockedTime = 0;
 };

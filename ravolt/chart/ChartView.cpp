@@ -254,8 +254,9 @@ void EChartView::RecordsReset(TRecSetCurve& curve) {
     ChartHost::RecordsReset(curve);
     if (m_pHScale) {
         m_pHScale->SetDirty(ChartChange::kLabels);
-        m_cursor.UpdateCursorWindow(m_pHScale->GetNewestIndex());
         m_mouse.TrackAnew();
+        m_cursor.ReturnToLock();
+        m_cursor.UpdateCursorWindow(DataWindowRecord());
     }
     m_scroll.FollowSoon();        // without data it could not find the time of the others
     m_expression.UpdateCaption(); // the symbol's name may have come with the data

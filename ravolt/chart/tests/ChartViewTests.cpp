@@ -513,6 +513,18 @@ TEST(ChartWindow, FollowsTheCursorOfOtherCharts) {
     ASSERT_TRUE(chart->GetMainRecordSet()->GetETime(record - 5, TRecordSet::OpenTime, &time));
     move();
     EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), record - 3);
+
+    // A locked one keeps its time in another interval, and back.
+    ScriptedRecords& hours = *chart.otherSeries.emplace_back(std::make_unique<ScriptedRecords>(chart.session, ETime::kHour));
+    hours.Add(ScriptedRecords::Bars(100));
+    ASSERT_TRUE(chart->GetMainRecordSet()->GetETime(record - 3, TRecordSet::OpenTime, &time));
+    for (ScriptedRecords* series : {&hours, &chart.records}) {
+        chart->GetCurve()->SetRecordSet(series->MakeSet().release(), false);
+        chart->GetCurve()->Bind();
+        chart->RecordsReset(*chart->GetCurve());
+        EXPECT_EQ(chart->DataWindowRecord(), chart->GetMainRecordSet()->GetIndex(time, nullptr));
+        EXPECT_EQ(chart->DataWindowRecord() == record - 3, series == &chart.records);
+    }
 }
 
 TEST(ChartWindow, GreysThePriceOfATradeBehindWhichOthersMayBeMissing) {
