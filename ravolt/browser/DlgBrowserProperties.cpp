@@ -25,4 +25,7 @@ CDlgBrowserProperties::CDlgBrowserProperties(CWnd* parent) : CDialog(kDialog, "B
     OnCommand(kLoadDefault, &CDlgBrowserProperties::OnLoadDefault);
 }
 
-void CDlgBrowserProperties::OnLoadDefault() { SetDlgItemText(kHomePage, NamedUrl("HEADLINES")); }
+void CDlgBrowserProperties::OnLoadDefault() {
+    SetDlgItemText(kHomePage, NamedUrl("HEADLINES"));
+    GotoFirstField();
+}

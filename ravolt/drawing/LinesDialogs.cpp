@@ -255,6 +255,7 @@ void CDlgLines::OnEditLines(UINT command) {
     const bool several = command == ID_LINES_OF_TYPE || command == ID_LINES_OF_SYMBOL_AND_TYPE;
     const std::unique_ptr<CLine> before = item.line->Clone(), edited = item.line->Clone();
     const int answer = edited->EditProperties(item.chart->lines.expired() ? nullptr : item.chart->pane, several);
+    GotoDlgCtrl(GetDlgItem(kTree)); // as behind Remove
     if (answer == kRemoveLine) OnRemove();
     if (answer != IDOK) return;
     ForGroupsInView([&](CLineGroup& group) {

@@ -23,7 +23,10 @@ static std::string DefaultHomePage() { return NamedUrl("HEADLINES"); }
 
 CMainPropertyPage_Browser::CMainPropertyPage_Browser()
     : PreferencePage(kBrowserPage, 104, "Browser", {Group("Home Page"), Text(kHomePage, ""), Push(kLoadDefault, "Load Default")}) {
-    OnClick(kLoadDefault, [this] { SetDlgItemText(kHomePage, DefaultHomePage()); });
+    OnClick(kLoadDefault, [this] {
+        SetDlgItemText(kHomePage, DefaultHomePage());
+        GotoFirstField();
+    });
 }
 
 // The default is kept as an empty text, so that it follows the installation's list of addresses.
@@ -201,6 +204,7 @@ CMainPropertyPage_TimeZone::CMainPropertyPage_TimeZone() : PreferencePage(kTimeZ
     OnClick(kRestoreZone, [this] {
         m_draft[&P::m_nTimeZoneIndex] = P().m_nTimeZoneIndex;
         UpdateData(FALSE);
+        GotoFirstField();
     });
 }
 

@@ -81,6 +81,7 @@ private:
         m_kind.settings.CopyDefaults(defaults, m_settings, m_page);
         m_kind.settings.HoldHiddenToLimits(m_settings);
         this->UpdateData(FALSE);
+        this->GotoFirstField();
     }
     void OnSaveAsDefault() {
         if (!this->UpdateData(TRUE)) return;

@@ -177,6 +177,7 @@ UINT CDialog::GetDefID() const { return m_engine ? m_engine->defaultButton : 0; 
 void CDialog::GotoDlgCtrl(CWnd* control) {
     if (control) FocusByKey(*control);
 }
+void CDialog::GotoFirstField() { GotoDlgCtrl(DialogEngine::FirstFocus(*this)); }
 
 // ---- Rows of pages
 

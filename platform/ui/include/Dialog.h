@@ -45,6 +45,7 @@ public:
     void SetDefID(UINT id);
     UINT GetDefID() const;
     void GotoDlgCtrl(CWnd* control);
+    void GotoFirstField();                                    // behind a button that has filled the others, so that the next Enter means OK
     void UpdateEnabled();                                     // after a program has changed a control that others depend on
     void FitContent();                                        // after groups have been shown or hidden
     void SetRows(std::span<const DlgRow> rows, void* record); // before the window exists

@@ -244,7 +244,11 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
                     EXPECT_NE(drive::Get(dialog, kScaleMethod), "No Adjustments");
                     drive::Set(dialog, kText, text);
                     EXPECT_EQ(drive::Get(dialog, kScaleMethod) == "No Adjustments", text[1] == '{' && type != kDataDrivenPaneStudy);
-                    if (kind.defaultButtons) dialog.SendMessage(WM_COMMAND, kUseFactoryDefault); // leaves the texts alone
+                    if (kind.defaultButtons) {
+                        dialog.GetDlgItem(kUseFactoryDefault)->SetFocus();
+                        drive::Click(dialog, kUseFactoryDefault); // leaves the texts alone
+                        EXPECT_NE(CWnd::GetFocus(), dialog.GetDlgItem(kUseFactoryDefault)) << "Enter means OK";
+                    }
                     EXPECT_TRUE(text[0] != 'N' || drive::Get(dialog, kNickname) == "Intc");
                     drive::Click(dialog, IDOK);
                 });
