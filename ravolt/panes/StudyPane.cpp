@@ -63,9 +63,11 @@ bool CStudyPane::GetScaleInfo(ScaleInfo& info, int) const {
     info = {.dRange = 1, .dMax = 1, .dMin = 0, .iExtraPixMax = 8, .iExtraPixMin = 8};
     const CStudy* study = GetDisplayedStudy();
     if (!study) return true;
-    constexpr int kBelowTitle = 6; // it lies above the values
-    info.iExtraPixMax = int16_t(std::max(study->GetExtraPixMax(), m_view.m_sizeLabel.cy + kBelowTitle));
-    info.iExtraPixMin = int16_t(study->GetExtraPixMin());
+    // The title lies above the values, but over them in a low pane, where they would be a flat line.
+    constexpr int kBelowTitle = 6, kLeastSpare = 4;
+    const int title = m_view.m_sizeLabel.cy, spare = std::max(m_rect.Height() - 2 * title, kLeastSpare);
+    info.iExtraPixMin = int16_t(std::min(study->GetExtraPixMin(), spare / 4));
+    info.iExtraPixMax = int16_t(std::min(std::max(study->GetExtraPixMax(), title + kBelowTitle), spare - info.iExtraPixMin));
     info.pricetype = study->GetPriceType();
     double max = info.dMax, min = info.dMin;
     study->GetValueRange(max, min, info);

@@ -243,6 +243,23 @@ TEST(Painting, MarkersOfAnIndicatorShareTheirDecimals) {
     EXPECT_GT(widthOf({0.00003, 0.00003}), widthOf({0.16, 0.16}));
 }
 
+TEST(StudyPane, GivesItsValuesMostOfALowPane) {
+    TestChart chart;
+    chart.Show(ScriptedRecords::Bars(300));
+    CDataPane& pane = *chart.m_arrPanes.emplace_back(std::make_unique<CStudyPane>(chart, 0, ScriptedStudy::kType));
+    auto& study = static_cast<ScriptedStudy&>(*pane.Studies().List().front());
+    study.max = 95;
+    study.min = 5;
+    for (const int height : {12, 23, 40, 100}) {
+        pane.SetRect({0, 0, 500, height});
+        pane.GetVScale()->SetRect({500, 0, 600, height});
+        chart.PaintAll();
+        const int top = pane.GetVScale()->YFromValue(study.max), bottom = pane.GetVScale()->YFromValue(study.min);
+        EXPECT_TRUE(top >= 0 && bottom < height && 2 * (bottom - top) >= height) << height << ": " << top << " to " << bottom;
+        EXPECT_EQ(top > chart.m_sizeLabel.cy, height >= 40) << "below the title where there is room";
+    }
+}
+
 TEST(PricePane, ScalesToCloseForLinesAndToStudiesWhenWanted) {
     TestChart chart;
     chart.Show({{50, 60, 40, 51, 1}, {51, 55, 45, 52, 1}});
