@@ -150,8 +150,11 @@ bool RavoltApp::HandOverToRunningInstance() {
         return false;
     }
     // Sent, so that the first text has been read before the second one takes its place.
-    if (arguments[0] != "-" && IsWorkspaceName(arguments[0]) && SetClipboardText(arguments[0]))
-        ::SendMessage(running, WM_OPEN_WORKSPACE_FROM_CLIPBOARD);
+    if (arguments[0] != "-" && IsWorkspaceName(arguments[0])
+        && (!SetClipboardText(arguments[0]) || ::SendMessage(running, WM_OPEN_WORKSPACE_FROM_CLIPBOARD) == kWorkspaceStaysClosed)) {
+        std::fputs(ToUtf8(arguments[0] + " wasn't opened\n").c_str(), stderr);
+        m_exitCode = EXIT_FAILURE;
+    }
     if (arguments.size() > 1 && SetClipboardText(arguments[1])) ::SendMessage(running, WM_SHOW_EXPRESSION_FROM_CLIPBOARD);
     return false;
 }

@@ -497,17 +497,21 @@ void Workspace::OnOpen() {
 LRESULT Workspace::OnOpenFromClipboard(WPARAM, LPARAM) {
     std::string path;
     GetClipboardText(path);
-    OpenHanded(path);
-    return 0;
+    return OpenHanded(path) ? 0 : kWorkspaceStaysClosed;
 }
 
-void Workspace::OpenHanded(const std::string& path) {
+bool Workspace::OpenHanded(const std::string& path) {
     constexpr UINT kTimerHanded = 1233, kLookMs = 500;
-    if (IsEnteringAlarm()) // a script's: the question about the open workspace would take what he types there
-        return m_frame.StartTimer(
+    if (IsEnteringAlarm()) { // a script's: the question about the open workspace would take what he types there
+        m_frame.StartTimer(
             kTimerHanded, kLookMs, [this, path] { OpenHanded(path); }, true);
+        return true;
+    }
     m_frame.SetForegroundWindow();
-    if (!path.empty()) m_frame.OpenWorkspace(path);
+    const auto staysClosed = std::make_shared<bool>(false); // a dialog may put it off until this has returned
+    m_frame.WhenNoDialog(
+        [=, this] { *staysClosed = path.empty() || (!OpenIfOther(path) && CompareNoCase(path, m_strWorkspacePath) != 0); });
+    return !*staysClosed;
 }
 
 void Workspace::SaveWorkspaceSaveOption(int choice) {

@@ -9,6 +9,8 @@
 #include <set>
 #include <string>
 
+constexpr LRESULT kWorkspaceStaysClosed = 1; // may answer WM_OPEN_WORKSPACE_FROM_CLIPBOARD
+
 class Workspace : public FramePart {
 public:
     explicit Workspace(CMainFrame& frame);
@@ -61,7 +63,7 @@ private:
     void OnHotkey(UINT id);
     void OnSetupHotkeys();
     LRESULT OnOpenFromClipboard(WPARAM, LPARAM);
-    void OpenHanded(const std::string& path); // by a second start in the same folder
+    bool OpenHanded(const std::string& path); // by a second start in the same folder; false: it stays closed
     void OnUpdateOpen(CCmdUI& ui);
     void OnUpdateSave(CCmdUI& ui);
 

@@ -72,3 +72,14 @@ with Desk() as desk:
     desk.type("charts\n")
     desk.sees("charts.rvw", kind="cell")
     desk.sees("*'Charts'*")
+
+    # A script that opens one learns whether he wants it.
+    desk.press("Escape")
+    desk.sees_no("charts.rvw", kind="cell")
+    desk.menu("File", "New", "Bar Chart")
+    for answer, code in (("Cancel", 1), ("No", 0)):
+        script = desk.run(str(desk.installation / "bin/ravolt"), str(next(desk.home.rglob("Welcome*.rvw"))))
+        desk.click(answer, inside="Save Workspace")
+        desk.until(lambda: script.poll() is not None, "the script's answer")
+        assert script.returncode == code, f"{answer}: {script.returncode}"
+    desk.sees("*Welcome*", kind="RavoltMain")
