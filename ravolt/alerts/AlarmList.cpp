@@ -130,18 +130,12 @@ BOOL CDlgAlarmManager::OnInitDialog() {
     return TRUE;
 }
 
-static struct {
-    uint64_t time = 0;
-    uint32_t presses = 0; // of the mouse until then
-} s_closedByKey;
+static uint64_t s_closeTime = 0;
 
-bool HasJustClosedAlarmList() {
-    constexpr uint64_t kSeenAfter = 1000; // ms
-    return s_closedByKey.time && TickCount64() < s_closedByKey.time + kSeenAfter && PressCount() == s_closedByKey.presses;
-}
+bool HasJustClosedAlarmList() { return s_closeTime && KeysBegan() <= s_closeTime; }
 
 void CDlgAlarmManager::OnCancel() {
-    if (!IsHandOnMouse()) s_closedByKey = {TickCount64(), PressCount()};
+    s_closeTime = TickCount64();
     if (!IsProgramClosing()) m_reopen = false;
     SaveState();
     EndDialog(IDCANCEL);

@@ -63,4 +63,4 @@ private:
     std::unique_ptr<AlarmTree> m_tree;
 };
 
-bool HasJustClosedAlarmList(); // by a key: the next ones may still be meant for it
+bool HasJustClosedAlarmList(); // and gone on with the keys since, which may still be meant for it

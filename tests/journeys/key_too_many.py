@@ -22,7 +22,7 @@ with Desk() as desk:
     desk.gets_keys("Alerts*")
     desk.press("Escape")
     desk.gets_keys("Ravolt *")
-    desk.press("Down", "Delete")
+    desk.hands("key", "Up", "sleep", 0.6, "key", "Down", "sleep", 0.6, "key", "Down", "key", "Delete")
     desk.answer("Delete *ABC[?]", "y")
     desk.sees_no("ABC", inside="Watch List*")
     desk.press("Down", "Delete")  # one question is enough

@@ -29,3 +29,6 @@ bool IsMouseMoving(); // or was a moment ago: a click may follow
 // Whether the hand that clicks now was on its way at that time, as TickCount64() counts, or too near to it to have seen what changed then.
 bool WasHandOnItsWay(uint64_t then);
 bool IsHandOnMouse(); // a button was pressed last, and no key
+// When the first of the keys was pressed that have followed one another without a click, the answer to a message or a second's rest, as
+// TickCount64() counts.
+uint64_t KeysBegan();

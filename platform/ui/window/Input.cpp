@@ -52,6 +52,7 @@ uint32_t s_activity = 0;
 uint64_t s_lastPress = 0;
 uint64_t s_lastMove = 0, s_moveBegan = 0;
 bool s_isHandOnMouse = false;
+uint64_t s_lastKey = 0, s_keysBegan = 0;
 QPointer<QObject> s_pressed;                  // by the mouse; if it goes, nobody may hear of the button's release
 QPointer<QWindow> s_pressedAgain;             // until the press has come there
 std::vector<QPointer<QWidget>> s_closedMenus; // until no button is held
@@ -183,7 +184,7 @@ public:
             s_pressStamp = press.timestamp();
             s_isHandOnMouse = true;
         }
-        if (event->type() == QEvent::KeyPress) s_isHandOnMouse = false;
+        if (event->type() == QEvent::KeyPress) NoteKey();
         if (object->isWidgetType()) NoteOrder(*static_cast<QWidget*>(object), event->type());
         switch (event->type()) {
         case QEvent::MouseButtonPress:
@@ -214,6 +215,7 @@ public:
             return false;
         case QEvent::Hide:
             if (IsClosedByClick(*object)) NoteGone();
+            if (qobject_cast<const QDialog*>(object)) s_lastKey = 0; // by his answer he has seen where he is
             return false;
         case QEvent::Close:
             if (event->spontaneous()) NoteGone();
@@ -255,6 +257,14 @@ private:
 
     // Parts of a window that are no windows themselves (its scroll bars, cards, a menu bar) look after their own input.
     static bool IsForeignPart(const WindowPeer& peer, const QWidget* widget) { return widget != peer.Widget() && !peer.HasInnerWidgets(); }
+
+    static void NoteKey() {
+        constexpr uint64_t kRest = 1000; // ms
+        const uint64_t now = TickCount64();
+        if (s_isHandOnMouse || now - s_lastKey > kRest) s_keysBegan = now;
+        s_lastKey = now;
+        s_isHandOnMouse = false;
+    }
 
     bool IsPressTooMany(const QObject& object, const QEvent& event);
     bool IsBehindLast(HWND top) const;
@@ -793,6 +803,7 @@ bool WasHandOnItsWay(uint64_t then) {
     return ClickTime() < then + (s_moveBegan < then + kReaction ? kWay : kQuickest);
 }
 bool IsHandOnMouse() { return s_isHandOnMouse; }
+uint64_t KeysBegan() { return s_keysBegan; }
 uint32_t MenuCount() { return s_menus; }
 bool IsMenuOpen() { return QApplication::activePopupWidget(); }
 
