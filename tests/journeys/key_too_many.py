@@ -1,4 +1,4 @@
-"""A finger that bounces does nothing behind the dialog that it has closed, and Delete takes no stock that was meant for an alert."""
+"""Keys behind what has just closed or opened: a bounce does nothing there, and Delete takes no stock that was meant for an alert."""
 from desk import Desk
 
 with Desk() as desk:
@@ -27,3 +27,10 @@ with Desk() as desk:
     desk.sees_no("ABC", inside="Watch List*")
     desk.press("Down", "Delete")  # one question is enough
     desk.sees_no("WIDE", inside="Watch List*")
+
+    # The first letter opens the menu "Delete", where the second one isn't meant for "Row".
+    desk.press("Up", "Menu")
+    desk.sees(kind="QMenu")
+    desk.press("d", "d")
+    desk.sees("Row", kind="item")
+    desk.sees("BUSY", inside="Watch List*")

@@ -17,6 +17,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMouseEvent>
 #include <QWindow>
 
@@ -184,6 +185,33 @@ TEST_F(Input, AStrokeThatBouncesDoesNotMeanWhatComesUpBehindTheClosedDialog) {
         press(frame, c.second);
         EXPECT_EQ(!frame.log.empty(), c.arrives) << c.first << " and " << c.second << " after " << c.pause;
         time += 1000;
+    }
+}
+
+TEST_F(Input, AStrokeThatBouncesChoosesNothingInTheMenuThatItHasOpened) {
+    struct : QMenu {
+        void keyPressEvent(QKeyEvent*) override { ++strokes; }
+        int strokes = 0;
+    } menus[2];
+    const struct {
+        int first, second;
+        ulong pause;
+        bool arrives;
+    } cases[] = {{Qt::Key_Return, Qt::Key_Return, 50, false},
+                 {Qt::Key_C, Qt::Key_C, 50, false},
+                 {Qt::Key_C, Qt::Key_C, 150, true},
+                 {Qt::Key_F, Qt::Key_N, 50, true},
+                 {Qt::Key_Down, Qt::Key_Down, 50, true}};
+    for (QMenu& menu : menus) menu.setAttribute(Qt::WA_WState_Visible); // without a loop of its own
+    ulong time = 1000;
+    for (const auto& c : cases) {
+        menus[1].strokes = 0;
+        for (const auto& [menu, key, pause] : {std::tuple(&menus[0], c.first, 1000ul), {&menus[1], c.second, c.pause}}) {
+            QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
+            event.setTimestamp(time += pause);
+            QCoreApplication::sendEvent(menu, &event);
+        }
+        EXPECT_EQ(menus[1].strokes == 1, c.arrives) << c.first << " and " << c.second << " after " << c.pause;
     }
 }
 

@@ -546,20 +546,28 @@ static bool IsRepeated(const QKeyEvent& event) {
     return wasUp || event.isAutoRepeat();
 }
 
-// A finger that bounces doesn't mean what comes up behind the dialog or menu that its first stroke has closed.
-static bool IsBounceBehindClosed(const QWidget& widget, const QKeyEvent& event) {
+static bool MayBounce(const QWidget& widget, int key) {
+    const bool isInMenu = qobject_cast<const QMenu*>(&widget) || qobject_cast<const QMenuBar*>(&widget);
+    if (key == Qt::Key_Return || key == Qt::Key_Enter) return true;
+    if (key == Qt::Key_Escape) return !isInMenu; // many leave menus in a hurry
+    return isInMenu && key < Qt::Key_Escape;     // letters; elsewhere they may write a symbol such as AA
+}
+
+// A finger that bounces means neither what comes up behind the dialog or menu that its first stroke has closed, nor an item of the menu
+// that this has opened.
+static bool IsBounce(const QWidget& widget, const QKeyEvent& event) {
     constexpr ulong kBounce = 100; // ms, in which nobody presses a key twice on purpose
     static struct {
         int key = 0;
         ulong time = 0;
         QPointer<QWidget> window;
     } s_stroke;
-    const bool closes = event.key() == Qt::Key_Escape || event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
     if (event.type() != QEvent::KeyPress || !event.timestamp()) return false;
-    const bool isQuick = closes && event.key() == s_stroke.key && event.timestamp() != s_stroke.time // else it's the same one, passed on
+    const bool isQuick = event.key() == s_stroke.key && event.timestamp() != s_stroke.time // else it's the same one, passed on
                          && event.timestamp() - s_stroke.time < kBounce;
-    const bool isInMenu = qobject_cast<const QMenu*>(&widget) || qobject_cast<const QMenuBar*>(&widget); // which many leave in a hurry
-    const bool bounces = isQuick && !isInMenu && !(s_stroke.window && s_stroke.window->isVisible());
+    const bool hasClosed = !(s_stroke.window && s_stroke.window->isVisible());
+    const bool hasOpened = qobject_cast<const QMenu*>(&widget) && s_stroke.window != &widget;
+    const bool bounces = isQuick && (hasClosed || hasOpened) && MayBounce(widget, event.key());
     s_stroke = {event.key(), event.timestamp(), bounces ? nullptr : widget.window()};
     return bounces;
 }
@@ -620,7 +628,7 @@ static bool IsForDialogAround(const QWidget& control, const QKeyEvent& event) {
 
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     if (QWidget* next = NextWithKeys(*widget)) return QCoreApplication::sendEvent(next, event);
-    if (IsBounceBehindClosed(*widget, *event)) return true;
+    if (IsBounce(*widget, *event)) return true;
     const bool repeated = IsRepeated(*event);
     NoteModifiers(*event);
     if (IsForeignDecimalPoint(*widget, *event)) {
