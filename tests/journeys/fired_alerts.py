@@ -18,10 +18,13 @@ with Desk() as desk:
                   and window.text.startswith("Triggered") and window.text.endswith(f":{symbol}")}
         return sorted(places, key=lambda symbol: places[symbol].left)
 
-    def drag_dialog(title, text, place):
+    def title_bar(title, text):
         desk.point(text, inside=title)  # it comes to rest
         dialog = next(window for window in desk.screen() if window.depth == 0 and fnmatchcase(window.text, title))
-        desk.drag((dialog.left + 100, dialog.top - 10), place)
+        return dialog.left + 100, dialog.top - 10
+
+    def drag_dialog(title, text, place):
+        desk.drag(title_bar(title, text), place)
 
     desk.click("*XYZ,5 --*")
     for symbol in SYMBOLS:
@@ -103,6 +106,10 @@ with Desk() as desk:
     desk.sees("Last >= 902.00*", inside="Alerts*")
     desk.press("Escape")
     desk.sees_no("Alerts", kind="Dialog")
+
+    # A click on a title gives its dialog the keys, too.
+    desk.click(title_bar(fired(middle), "Value:"))
+    desk.gets_keys(fired(middle))
 
     # They go with their alerts.
     desk.menu("Alerts", "Delete Triggered Alerts")

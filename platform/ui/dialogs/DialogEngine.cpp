@@ -18,6 +18,7 @@
 #include <algorithm>
 
 DialogEngine::DialogEngine(CDialog& dialog) : panel(dialog, dialog.m_rows, dialog.m_record), m_dialog(dialog) {}
+DialogEngine::~DialogEngine() = default;
 
 void DialogEngine::Release(std::unique_ptr<DialogEngine> engine) {
     if (!engine || !qApp) return;
@@ -155,6 +156,7 @@ void DialogEngine::RunBeside() {
 
 void DialogEngine::TakeKeys() {
     if (std::exchange(m_dialog.m_takesKeys, true)) return;
+    m_framePresses.reset();
     BorrowKeys();
     ::TakeKeys(*m_dialog.Peer()->Widget());
     // KDE gives its title bar another button then, and makes room for it only as the width changes.
@@ -173,7 +175,13 @@ void DialogEngine::StepAside() {
 }
 
 void DialogEngine::Show() {
-    if (!m_dialog.m_takesKeys) LeaveKeys(*m_dialog.Peer()->Widget());
+    if (!m_dialog.m_takesKeys) {
+        QWidget& window = *m_dialog.Peer()->Widget();
+        LeaveKeys(window);
+        m_framePresses = std::make_unique<FramePresses>(window, [this] {
+            if (!m_dialog.Peer()->IsBlocked()) TakeKeys();
+        });
+    }
     if (!m_dialog.m_hidden) m_dialog.ShowWindow(m_dialog.m_takesKeys ? SW_SHOW : SW_SHOWNA);
     QWidget* active = QApplication::activeWindow();
     if (!m_dialog.m_takesKeys && active && active->windowType() == Qt::Dialog) active->raise(); // it would hide where he works
@@ -208,6 +216,7 @@ void DialogEngine::End(int code) {
 
 void DialogEngine::Gone() {
     m_gone = true;
+    m_framePresses.reset();
     m_returnsKeys.reset();
     if (m_loop) m_loop->quit();
 }

@@ -10,6 +10,7 @@ class QEventLoop;
 class DialogEngine {
 public:
     explicit DialogEngine(CDialog& dialog);
+    ~DialogEngine();
 
     // Window, controls and OnInitDialog; pages are children of their sheet. False when the dialog has ended itself meanwhile.
     static bool Open(CDialog& dialog, DWORD style, DWORD exStyle, CWnd* parent, const CRect& place = {0, 0, 10, 10});
@@ -41,7 +42,8 @@ private:
     CDialog& m_dialog;
     QEventLoop* m_loop = nullptr;
     class OwnerBlock* m_block = nullptr;
-    std::unique_ptr<OwnerBlock> m_returnsKeys; // of one that runs beside the main window
+    std::unique_ptr<OwnerBlock> m_returnsKeys;          // of one that runs beside the main window
+    std::unique_ptr<class FramePresses> m_framePresses; // while it leaves the keys
     CSize m_fitted;
     CPoint m_placed;
     bool m_ended = false, m_modal = false, m_gone = false, m_arranging = false, m_isAside = false;

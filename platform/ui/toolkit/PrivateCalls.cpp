@@ -7,6 +7,9 @@
 #include <qpa/qplatformnativeinterface.h>
 #include <qpa/qwindowsysteminterface.h>
 #include <xcb/xcb.h>
+#include <xcb/xcbext.h>
+
+#include <X11/extensions/XI2.h>
 
 #include <algorithm>
 #include <memory>
@@ -64,6 +67,52 @@ void TakeKeys(QWindow& window) {
 }
 
 static xcb_window_t Root() { return xcb_setup_roots_iterator(xcb_get_setup(Display())).data->root; }
+
+static xcb_extension_t s_input{"XInputExtension", 0};
+
+void HearPresses() {
+    const xcb_query_extension_reply_t* input = Display() ? xcb_get_extension_data(Display(), &s_input) : nullptr;
+    if (!input || !input->present) return;
+    struct {
+        uint32_t head = 0; // the library's
+        xcb_window_t window = Root();
+        uint16_t masks = 1, unused = 0;
+        uint16_t device = XIAllMasterDevices, maskLength = 1;
+        uint32_t mask = XI_RawButtonPressMask;
+    } select;
+    constexpr uint8_t kSelectEvents = 46;
+    const xcb_protocol_request_t request{.count = 1, .ext = &s_input, .opcode = kSelectEvents, .isvoid = 1};
+    iovec parts[] = {{}, {}, {&select, sizeof select}}; // the library keeps two before the request's for itself
+    xcb_send_request(Display(), 0, parts + 2, &request);
+}
+
+bool IsLeftPress(const void* nativeEvent) {
+    struct Press {
+        uint8_t type, extension;
+        uint16_t sequence;
+        uint32_t length;
+        uint16_t event, device;
+        uint32_t time, button;
+    };
+    const auto& press = *static_cast<const Press*>(nativeEvent);
+    return (press.type & 0x7F) == XCB_GE_GENERIC && press.extension == xcb_get_extension_data(Display(), &s_input)->major_opcode
+           && press.event == XI_RawButtonPress && press.button == XCB_BUTTON_INDEX_1;
+}
+
+bool IsMouseOnFrame(QWindow& window) {
+    const auto id = xcb_window_t(window.winId());
+    const auto mouse = Own(xcb_query_pointer_reply(Display(), xcb_query_pointer(Display(), id), nullptr));
+    const auto inside = Own(xcb_get_geometry_reply(Display(), xcb_get_geometry(Display(), id), nullptr));
+    if (!mouse || !inside) return false;
+    if (mouse->win_x >= 0 && mouse->win_x < inside->width && mouse->win_y >= 0 && mouse->win_y < inside->height) return false;
+    const auto top = Own(xcb_query_pointer_reply(Display(), xcb_query_pointer(Display(), mouse->root), nullptr));
+    for (xcb_window_t around = id; top && around && around != mouse->root;) {
+        if (around == top->child) return true;
+        const auto tree = Own(xcb_query_tree_reply(Display(), xcb_query_tree(Display(), around), nullptr));
+        around = tree ? tree->parent : 0;
+    }
+    return false;
+}
 
 static void AskDesktop(xcb_window_t window, xcb_atom_t request, std::initializer_list<uint32_t> details) {
     xcb_client_message_event_t message{.response_type = XCB_CLIENT_MESSAGE, .format = 32, .window = window};

@@ -16,8 +16,11 @@ void ScaleWindows(double factor);                                     // unless 
 void SetScreen(const QRect& place);                                   // of a program without a display
 void SetWindowPlace(QWindow& window, const QRect& place);             // as if the display had put it there
 void DeclineKeys(QWindow& window);                                    // that an X11 desktop would offer when another window closes
-void TakeKeys(QWindow& window);     // some X11 desktops believe that one which declined them has them already, since it was clicked
-void TakeKeysBack(QWindow& window); // from a window that it owns, which an X11 desktop has just given them by a click
+void TakeKeys(QWindow& window);            // some X11 desktops believe that one which declined them has them already, since it was clicked
+void TakeKeysBack(QWindow& window);        // from a window that it owns, which an X11 desktop has just given them by a click
+void HearPresses();                        // of the mouse's buttons, anywhere on an X11 desktop, as native events from now on
+bool IsLeftPress(const void* nativeEvent); // one of these
+bool IsMouseOnFrame(QWindow& window);      // which an X11 desktop has put around it
 void StackBelow(QWindow& window, QWindow& other); // on an X11 desktop
 void StackAbove(uint32_t window, QWindow& other); // likewise, a window of any program by its number there
 void SetAboveAll(QWindow& window, bool above);    // likewise, while it is shown
