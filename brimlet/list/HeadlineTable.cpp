@@ -79,8 +79,9 @@ int CHeadlineTable::TakePress(int row) {
 }
 
 bool CHeadlineTable::IsChoiceInDoubt() const {
-    const int top = GetTopIndex(), next = GetNextItem(top - 1, LVNI_SELECTED);
-    if (next < 0 || next > top + GetCountPerPage()) return true;
+    const std::vector<RowRange> chosen = GetSelection();
+    const int top = GetTopIndex();
+    if (!chosen.empty() && (chosen.front().first < top || chosen.back().last > top + GetCountPerPage())) return true;
     return m_doubtful != kNoHeadline && m_rows.IdAt(FocusedRow()) == m_doubtful;
 }
 

@@ -21,7 +21,7 @@ public:
     const HeadlineRows& Rows() const { return m_rows; }
     int FocusedRow() const { return GetNextItem(-1, LVNI_FOCUSED); }
     void SelectOnly(int row);     // -1: none
-    bool IsChoiceInDoubt() const; // the rows had just moved as it was clicked, or none of it is in sight
+    bool IsChoiceInDoubt() const; // the rows had just moved as it was clicked, or a part of it is out of sight
 
     const ColumnTable& Columns() const { return m_columns; }
     ColumnTable AllColumns();

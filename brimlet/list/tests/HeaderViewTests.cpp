@@ -173,7 +173,12 @@ TEST_F(HeaderView, DeleteAsksForAHeadlineThatLiesOutOfSight) {
     drive::OnNextMessageBox(IDNO, &told);
     GiveCommand(ID_DELETE_HEADLINES);
     EXPECT_EQ(told, "Delete this headline from all lists?\nold 58");
+    list.table.SetSelection({{1, 20}}, 20);
+    drive::OnNextMessageBox(IDNO, &told);
+    GiveCommand(ID_DELETE_HEADLINES);
+    EXPECT_EQ(told, "Delete 20 headlines from all lists?");
     list.table.SetTopIndex(1);
+    list.Mouse("click", 1);
     GiveCommand(ID_DELETE_HEADLINES);
     EXPECT_TRUE(list.SoonHas(59));
 }
