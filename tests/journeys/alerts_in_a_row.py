@@ -60,3 +60,10 @@ with Desk() as desk:
     desk.type("68.05\n")
     desk.answer("Enter a number as the target*", "Return")
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+
+    # A menu that was opened by its key takes letters at once.
+    desk.click("MSFT", inside="Watch List")
+    desk.press("Menu")
+    desk.sees(kind="QMenu")
+    desk.type("a52")  # for "Add Alert..."
+    desk.sees("52", kind="Edit", inside="Untriggered Alert on NYSE:MSFT")

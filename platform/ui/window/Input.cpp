@@ -688,6 +688,7 @@ bool InputFilter::Context(QWidget* widget, QContextMenuEvent* event) {
     WindowPeer* peer = WindowPeer::Of(widget);
     if (!peer || IsForeignPart(*peer, widget)) return false;
     const bool keyboard = event->reason() == QContextMenuEvent::Keyboard;
+    if (keyboard) NoteKey(); // which the toolkit reports only afterwards
     if (peer->IsBlocked() || (!keyboard && (!peer->HasInnerWidgets() || peer->menuAfterRelease)))
         return true; // comes after the button's release
     const CPoint screen = keyboard ? CPoint{-1, -1} : ToPoint(event->globalPos());
