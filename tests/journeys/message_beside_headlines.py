@@ -65,3 +65,17 @@ with Desk(speed=10) as desk:
     desk.process = ravolt
     desk.click("Cancel", inside="Close Data Manager?")
     desk.sees_no("Close Data Manager?")
+
+    # It makes way for Hollet's own question, too. Who then goes on in Ravolt has that in front, and the pop-up is back.
+    desk.process = news
+    desk.press("alt+Tab")
+    desk.gets_keys("Hollet")
+    desk.sees("Hollet Alerts")
+    desk.press("ctrl+a", "Delete")
+    desk.sees("Delete * headlines*")
+    desk.sees_no("Hollet Alerts")
+    desk.click((100, 600))
+    desk.sees("Hollet Alerts")
+    desk.process = ravolt
+    desk.click("Help", inside="Ravolt *")
+    desk.sees("About...", kind="item")

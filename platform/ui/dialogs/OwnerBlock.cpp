@@ -160,11 +160,13 @@ void OwnerBlock::KeepInSight(const QWidget& raised) {
     if (area(place & raised.frameGeometry()) > area(place) / 2) BringForward(*question);
 }
 
-// A click on its title may raise a window that leaves the keys where they are. Nothing tells of that.
+// A click on its title may raise a window that leaves the keys where they are. Nothing tells of that. One above all others makes way by
+// itself, and comes back when he has gone to another program: for some moments the toolkit still takes this one for active.
 void OwnerBlock::timerEvent(QTimerEvent*) {
     if (QGuiApplication::applicationState() != Qt::ApplicationActive) return;
     for (QWidget* top : QApplication::topLevelWidgets())
-        if (top->isVisible() && LeavesKeys(*top) && &Front(*top) == top) KeepInSight(*top);
+        if (top->isVisible() && LeavesKeys(*top) && !(top->windowFlags() & Qt::WindowStaysOnTopHint) && &Front(*top) == top)
+            KeepInSight(*top);
 }
 
 void OwnerBlock::GiveKeysBack(const QWidget& dialog) {

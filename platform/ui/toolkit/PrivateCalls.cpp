@@ -124,19 +124,10 @@ static void AskDesktop(xcb_window_t window, xcb_atom_t request, std::initializer
 
 constexpr uint32_t kFromPager = 2; // many desktops doubt what a program asks for by itself
 
-static void Restack(WId window, WId other, xcb_stack_mode_t mode) {
+void StackBelow(QWindow& window, QWindow& other) {
     if (!Display()) return;
     static const xcb_atom_t s_restack = AtomOf("_NET_RESTACK_WINDOW");
-    AskDesktop(xcb_window_t(window), s_restack, {kFromPager, uint32_t(other), mode});
-}
-
-void StackBelow(QWindow& window, QWindow& other) { Restack(window.winId(), other.winId(), XCB_STACK_MODE_BELOW); }
-void StackAbove(uint32_t window, QWindow& other) { Restack(window, other.winId(), XCB_STACK_MODE_ABOVE); }
-
-void SetAboveAll(QWindow& window, bool above) {
-    if (!Display()) return;
-    static const xcb_atom_t s_state = AtomOf("_NET_WM_STATE"), s_above = AtomOf("_NET_WM_STATE_ABOVE");
-    AskDesktop(xcb_window_t(window.winId()), s_state, {above, s_above, 0, kFromPager});
+    AskDesktop(xcb_window_t(window.winId()), s_restack, {kFromPager, uint32_t(other.winId()), XCB_STACK_MODE_BELOW});
 }
 
 static xcb_atom_t DialogMark() {
@@ -156,11 +147,23 @@ static uint32_t NumberOf(xcb_window_t window, xcb_atom_t property) {
     return held && held->format == 32 && held->value_len ? *static_cast<uint32_t*>(xcb_get_property_value(held.get())) : 0;
 }
 
-uint32_t ActiveDialog() {
-    if (!Display()) return 0;
+static QRect PlaceWithFrame(xcb_window_t window) {
+    for (;;) {
+        const auto tree = Own(xcb_query_tree_reply(Display(), xcb_query_tree(Display(), window), nullptr));
+        if (!tree) return {}; // it has just closed
+        if (tree->parent == tree->root) break;
+        window = tree->parent;
+    }
+    const auto place = Own(xcb_get_geometry_reply(Display(), xcb_get_geometry(Display(), window), nullptr));
+    return place ? QRect(place->x, place->y, place->width, place->height) : QRect();
+}
+
+bool IsOverActiveDialog(const QWindow& window) {
+    if (!Display()) return false;
     static const xcb_atom_t s_active = AtomOf("_NET_ACTIVE_WINDOW");
     const uint32_t active = NumberOf(Root(), s_active);
-    return active && NumberOf(active, DialogMark()) ? active : 0;
+    return active && NumberOf(active, DialogMark())
+           && PlaceWithFrame(active).intersects(QHighDpi::toNativePixels(window.frameGeometry(), &window));
 }
 
 // The toolkit itself would go past the desktop here, whose own change then often comes last.

@@ -22,9 +22,7 @@ void HearPresses();                        // of the mouse's buttons, anywhere o
 bool IsLeftPress(const void* nativeEvent); // one of these
 bool IsMouseOnFrame(QWindow& window);      // which an X11 desktop has put around it
 void StackBelow(QWindow& window, QWindow& other); // on an X11 desktop
-void StackAbove(uint32_t window, QWindow& other); // likewise, a window of any program by its number there
-void SetAboveAll(QWindow& window, bool above);    // likewise, while it is shown
 void MarkAsDialog(QWindow& window);               // for the suite's other programs
-uint32_t ActiveDialog();                          // the marked window that has the keys, in whichever program, or 0
+bool IsOverActiveDialog(const QWindow& window);   // over the marked one that has the keys, in whichever program
 char LatinLetter(const QKeyEvent& event); // the key's "A" to "Z" on the user's other keyboards, when this one writes another script; or 0
 } // namespace toolkit

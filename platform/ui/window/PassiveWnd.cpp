@@ -4,42 +4,10 @@
 #include "platform/ui/window/KeylessWindow.h"
 #include "platform/ui/window/SurfacePeer.h"
 
-#include <QBasicTimer>
-#include <QEvent>
+#include <QTimer>
 #include <QWindow>
 
 namespace {
-
-// A notice lies above all windows but the dialog that has the keys, in whichever program of the suite: hidden, that would still take an
-// Enter.
-class WayForDialogs : public QObject {
-public:
-    explicit WayForDialogs(QWidget& notice) : QObject(&notice), m_notice(notice) { notice.installEventFilter(this); }
-
-    bool eventFilter(QObject*, QEvent* event) override {
-        constexpr int kLookMs = 100;
-        if (event->type() == QEvent::Show) m_timer.start(kLookMs, this);
-        if (event->type() == QEvent::Hide) {
-            m_timer.stop();
-            m_dialog = 0; // it comes back above all
-        }
-        return false;
-    }
-
-private:
-    void timerEvent(QTimerEvent*) override {
-        const uint32_t dialog = toolkit::ActiveDialog();
-        if (std::exchange(m_dialog, dialog) == dialog) return;
-        toolkit::SetAboveAll(*m_notice.windowHandle(), !dialog);
-        if (!dialog) return;
-        m_notice.raise(); // some desktops have put it below the program's main window
-        toolkit::StackAbove(dialog, *m_notice.windowHandle());
-    }
-
-    QWidget& m_notice;
-    QBasicTimer m_timer;
-    uint32_t m_dialog = 0; // the one above it
-};
 
 class PassivePeer : public SurfacePeer {
 public:
@@ -51,10 +19,31 @@ public:
         if (create.dwExStyle & WS_EX_TOPMOST) {
             widget->setAttribute(Qt::WA_X11NetWmWindowTypeDialog);
             LeaveKeys(*widget); // else the desktop offers them here as another program's message closes, and nobody has them
-            new WayForDialogs(*widget);
+            m_look.callOnTimeout([this] { MakeWay(); });
         }
         return widget;
     }
+
+    void Show(int how) override {
+        SurfacePeer::Show(how);
+        constexpr int kLookMs = 100;
+        if (!(exStyle & WS_EX_TOPMOST)) return;
+        if (visible) m_look.start(kLookMs);
+        MakeWay();
+    }
+
+private:
+    // A notice lies above all windows, so it goes while it would hide the dialog that has the keys, in whichever program of the suite:
+    // that would still take an Enter. To be put below the dialog isn't enough: many desktops move a program's windows together.
+    void MakeWay() {
+        if (!visible || !m_widget) return m_look.stop();
+        const bool isSeen = !toolkit::IsOverActiveDialog(*m_widget->windowHandle());
+        if (isSeen == m_widget->isVisible()) return;
+        m_widget->setAttribute(Qt::WA_ShowWithoutActivating);
+        m_widget->setVisible(isSeen);
+    }
+
+    QTimer m_look;
 };
 
 } // namespace
