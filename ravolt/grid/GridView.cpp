@@ -97,7 +97,7 @@ bool GridView::IsFreeLinePressed() const {
     CPoint point = PressPlace();
     ScreenToClient(point);
     const int line = LineAt(point.y);
-    return IsHandOnMouse() && PressedWindow() == this && line >= 0 && DragText(line).empty();
+    return IsHandOnMouse() && PressedWindow() == this && GetClientRect().PtInRect(point) && line >= 0 && DragText(line).empty();
 }
 
 BOOL GridView::OnHelpInfo(HELPINFO&) {
