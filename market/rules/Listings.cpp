@@ -113,10 +113,15 @@ std::optional<Contract> TakeContract(std::string_view& code, int today) {
     return contract;
 }
 
-// Behind a stroke stands a class of shares, as in "ABC/PA". "IBM/MSFT" is a ratio that wants blanks, and no stock.
+// Behind a stroke or point stands a kind of shares, as in "ABC/PA" and "ABC.B". "IBM/GE" is a ratio that wants blanks, and "IBM.W" a slip
+// for "IBM,W".
 bool IsPlain(std::string_view text) {
-    constexpr size_t kLongestClass = 2;
-    if (const size_t stroke = text.rfind('/'); stroke != text.npos && text.size() - stroke - 1 > kLongestClass) return false;
+    if (const size_t mark = text.find_first_of("/."); mark != text.npos) {
+        const std::string_view kind = text.substr(mark + 1);
+        const bool isSeries = kind.size() == 2 && kind[0] == 'P' && IsUpper(kind[1]);
+        const bool isKnown = kind == "A" || kind == "B" || (text[mark] == '/' && (kind == "P" || kind == "W" || isSeries));
+        if (!isKnown) return false;
+    }
     return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return IsUpper(c) || IsDigit(c) || strchr("_@./\\#", c); });
 }
 
