@@ -68,6 +68,12 @@ void CAlertPopup::OnWindowPosChanged(WINDOWPOS& pos) {
     AfxGetApp()->WriteProfileBinary(kSection, kPlaceEntry, out.Data(), out.Size());
 }
 
+BOOL CAlertPopup::PreTranslateMessage(MSG& message) {
+    if (message.message != WM_KEYDOWN || message.wParam != VK_ESCAPE) return FALSE;
+    Hide();
+    return TRUE;
+}
+
 // Each list brings its headlines newest first. After an outage they all bring some, of the same hours.
 void CAlertPopup::AddAlerts(CView& list, NewsCursor& headlines) {
     std::vector<SeenEntry> seen = InSight();

@@ -39,6 +39,7 @@ private:
     void OnSize(UINT kind, int cx, int cy) override;
     void OnWindowPosChanged(WINDOWPOS& pos) override;
     void OnClose() override { Hide(); }
+    BOOL PreTranslateMessage(MSG& message) override;
     bool OnBeforeNavigate(const std::string& address, bool clicked) override;
     CRect PagePlace() const;
     std::vector<SeenEntry> InSight() const;

@@ -1,4 +1,6 @@
 """New headlines pop up while a message stands over the file dialog: behind the answer that has the keys again, and the name is mended."""
+import time
+
 from desk import Desk
 
 with Desk(speed=10) as desk:
@@ -52,7 +54,7 @@ with Desk(speed=10) as desk:
     desk.press("Escape")
     desk.until(lambda: "focus" in desk.find(kind="SysListView32", inside="Sample: All*")[0].state, "the keys on its list")
 
-    # Pulled to the middle, the pop-up makes way for a question of the other program, which else would be answered unseen.
+    # Who clicks the pop-up means it by his next keys. When it goes, he is where he was.
     desk.press("alt+Tab")
     desk.process = ravolt
     desk.gets_keys("Ravolt*")
@@ -60,9 +62,21 @@ with Desk(speed=10) as desk:
     popup = desk.sees("Hollet Alerts")
     desk.drag((popup.left + 100, popup.top - 10), (700, 260))
     popup = desk.until(lambda: [each for each in desk.find("Hollet Alerts") if each.left < 800], "the pop-up in the middle")[0]
-    desk.click((popup.left + 200, popup.top + popup.height - 12))
-    desk.press("alt+F4")
+    for place, key in ((popup.left + 100, popup.top - 10), "alt+F4"), ((popup.left + 200, popup.top + popup.height - 12), "Escape"):
+        desk.sees("Hollet Alerts")
+        time.sleep(0.6)  # once it has been seen
+        desk.click(place)
+        desk.gets_keys("Hollet Alerts")
+        desk.press("Delete", key)
+        desk.sees_no("Hollet Alerts")
+        desk.process = ravolt
+        desk.gets_keys("Ravolt*")
+        desk.process = news
+
+    # In the middle it makes way for a question of the other program, which else would be answered unseen.
+    desk.sees("Hollet Alerts")
     desk.process = ravolt
+    desk.press("alt+F4")
     desk.click("Cancel", inside="Close Data Manager?")
     desk.sees_no("Close Data Manager?")
 

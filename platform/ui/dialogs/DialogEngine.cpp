@@ -178,7 +178,7 @@ void DialogEngine::Show() {
     if (!m_dialog.m_takesKeys) {
         QWidget& window = *m_dialog.Peer()->Widget();
         LeaveKeys(window);
-        m_framePresses = std::make_unique<FramePresses>(window, [this] {
+        m_framePresses = std::make_unique<WindowPresses>(window, toolkit::WindowPart::Frame, [this] {
             if (!m_dialog.Peer()->IsBlocked()) TakeKeys();
         });
     }

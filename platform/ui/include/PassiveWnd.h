@@ -1,4 +1,5 @@
-// A window on the desktop that never takes the keyboard, even when clicked: for buttons, and for notices that come while the user types.
+// A window on the desktop that leaves the keyboard where it is: for buttons, and for notices that come while the user types. Those that lie
+// above all windows take it when they are clicked.
 #pragma once
 #include "platform/ui/include/Wnd.h"
 

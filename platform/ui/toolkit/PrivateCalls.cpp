@@ -99,12 +99,13 @@ bool IsLeftPress(const void* nativeEvent) {
            && press.event == XI_RawButtonPress && press.button == XCB_BUTTON_INDEX_1;
 }
 
-bool IsMouseOnFrame(QWindow& window) {
+bool IsMouseOn(QWindow& window, WindowPart part) {
     const auto id = xcb_window_t(window.winId());
     const auto mouse = Own(xcb_query_pointer_reply(Display(), xcb_query_pointer(Display(), id), nullptr));
     const auto inside = Own(xcb_get_geometry_reply(Display(), xcb_get_geometry(Display(), id), nullptr));
     if (!mouse || !inside) return false;
-    if (mouse->win_x >= 0 && mouse->win_x < inside->width && mouse->win_y >= 0 && mouse->win_y < inside->height) return false;
+    const bool isInside = mouse->win_x >= 0 && mouse->win_x < inside->width && mouse->win_y >= 0 && mouse->win_y < inside->height;
+    if (isInside && part == WindowPart::Frame) return false;
     const auto top = Own(xcb_query_pointer_reply(Display(), xcb_query_pointer(Display(), mouse->root), nullptr));
     for (xcb_window_t around = id; top && around && around != mouse->root;) {
         if (around == top->child) return true;
@@ -158,10 +159,16 @@ static QRect PlaceWithFrame(xcb_window_t window) {
     return place ? QRect(place->x, place->y, place->width, place->height) : QRect();
 }
 
+static xcb_window_t ActiveWindow() {
+    static const xcb_atom_t s_active = AtomOf("_NET_ACTIVE_WINDOW");
+    return NumberOf(Root(), s_active);
+}
+
+bool IsActive(const QWindow& window) { return Display() && ActiveWindow() == window.winId(); }
+
 bool IsOverActiveDialog(const QWindow& window) {
     if (!Display()) return false;
-    static const xcb_atom_t s_active = AtomOf("_NET_ACTIVE_WINDOW");
-    const uint32_t active = NumberOf(Root(), s_active);
+    const xcb_window_t active = ActiveWindow();
     return active && NumberOf(active, DialogMark())
            && PlaceWithFrame(active).intersects(QHighDpi::toNativePixels(window.frameGeometry(), &window));
 }

@@ -20,9 +20,11 @@ void TakeKeys(QWindow& window);            // some X11 desktops believe that one
 void TakeKeysBack(QWindow& window);        // from a window that it owns, which an X11 desktop has just given them by a click
 void HearPresses();                        // of the mouse's buttons, anywhere on an X11 desktop, as native events from now on
 bool IsLeftPress(const void* nativeEvent); // one of these
-bool IsMouseOnFrame(QWindow& window);      // which an X11 desktop has put around it
+enum class WindowPart { Frame, Whole };    // the first is what an X11 desktop has put around it
+bool IsMouseOn(QWindow& window, WindowPart part);
 void StackBelow(QWindow& window, QWindow& other); // on an X11 desktop
 void MarkAsDialog(QWindow& window);               // for the suite's other programs
+bool IsActive(const QWindow& window);             // as an X11 desktop sees it
 bool IsOverActiveDialog(const QWindow& window);   // over the marked one that has the keys, in whichever program
 char LatinLetter(const QKeyEvent& event); // the key's "A" to "Z" on the user's other keyboards, when this one writes another script; or 0
 } // namespace toolkit

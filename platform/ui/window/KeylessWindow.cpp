@@ -1,7 +1,5 @@
 #include "platform/ui/window/KeylessWindow.h"
 
-#include "platform/ui/toolkit/PrivateCalls.h"
-
 #include <QApplication>
 #include <QTimer>
 #include <QWidget>
@@ -25,16 +23,17 @@ void TakeKeys(QWidget& window) {
 
 bool LeavesKeys(const QWidget& window) { return window.windowFlags() & Qt::WindowDoesNotAcceptFocus; }
 
-FramePresses::FramePresses(QWidget& window, std::function<void()> pressed) : m_window(window), m_pressed(std::move(pressed)) {
+WindowPresses::WindowPresses(QWidget& window, toolkit::WindowPart part, std::function<void()> pressed)
+    : m_window(window), m_part(part), m_pressed(std::move(pressed)) {
     m_open.start();
     toolkit::HearPresses();
     qApp->installNativeEventFilter(this);
 }
 
-bool FramePresses::nativeEventFilter(const QByteArray& type, void* event, long*) {
+bool WindowPresses::nativeEventFilter(const QByteArray& type, void* event, long*) {
     constexpr int kSeenAfter = 500; // ms; until then the click was meant for what the window has just hidden
     if (type != "xcb_generic_event_t" || !toolkit::IsLeftPress(event) || m_open.elapsed() < kSeenAfter) return false;
     const bool closesMenu = QApplication::activePopupWidget();
-    if (!closesMenu && m_window.isVisible() && toolkit::IsMouseOnFrame(*m_window.windowHandle())) QTimer::singleShot(0, this, m_pressed);
+    if (!closesMenu && m_window.isVisible() && toolkit::IsMouseOn(*m_window.windowHandle(), m_part)) QTimer::singleShot(0, this, m_pressed);
     return false;
 }

@@ -1,5 +1,7 @@
 // A window that opens by itself leaves the keys to the one in which somebody works. Its buttons take clicks.
 #pragma once
+#include "platform/ui/toolkit/PrivateCalls.h"
+
 #include <QAbstractNativeEventFilter>
 #include <QElapsedTimer>
 #include <QObject>
@@ -12,15 +14,16 @@ void LeaveKeys(QWidget& window);
 void TakeKeys(QWidget& window); // from now on, as others do
 bool LeavesKeys(const QWidget& window);
 
-// Tells of a press on the title or border of such a window. The desktop, whose they are, gives it no keys then, and tells nobody.
-class FramePresses : public QObject, QAbstractNativeEventFilter {
+// Tells of a press on such a window, also on its title or border. The desktop, whose they are, gives it no keys then, and tells nobody.
+class WindowPresses : public QObject, QAbstractNativeEventFilter {
 public:
-    FramePresses(QWidget& window, std::function<void()> pressed);
+    WindowPresses(QWidget& window, toolkit::WindowPart part, std::function<void()> pressed);
 
 private:
     bool nativeEventFilter(const QByteArray& type, void* event, long* result) override;
 
     QWidget& m_window;
+    const toolkit::WindowPart m_part;
     const std::function<void()> m_pressed;
     QElapsedTimer m_open;
 };
