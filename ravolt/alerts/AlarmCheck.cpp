@@ -17,6 +17,8 @@
 #include "ravolt/quotes/LastDay.h"
 #include "ravolt/quotes/StockPrice.h"
 
+#include <cmath>
+
 namespace {
 
 constexpr const char* kNoNumber = "Enter a number as the target.";
@@ -31,12 +33,17 @@ uint8_t PriceTypeForTarget(const std::string& target) {
     return fine && *fine % kFinerBy ? kPriceDecimal4 : kPriceDecimal2;
 }
 
-// A number that was refused for its form is not.
-bool IsOutOfRange(const std::string& target, const CAlarm& alarm) {
-    const std::string digits = PlainNumber(Trim(target), TypedMarks(alarm.m_nPriceType)).value_or("");
-    if (!IsNumber(digits)) return false;
-    const double units = ParseDouble(digits) / PriceTypeFactor(alarm.m_nPriceType);
-    return std::abs(units) > INT32_MAX;
+// Nothing for a number that was refused for its form, or has that of a fraction.
+std::optional<double> UnitsOfDecimal(const std::string& target, uint8_t priceType) {
+    const std::string digits = PlainNumber(Trim(target), TypedMarks(priceType)).value_or("");
+    return IsNumber(digits) ? std::optional(ParseDouble(digits) / PriceTypeFactor(priceType)) : std::nullopt;
+}
+
+std::string ComplaintAbout(const std::string& target, uint8_t priceType) {
+    constexpr double kExample = 100.5;
+    if (std::abs(UnitsOfDecimal(target, priceType).value_or(0)) > INT32_MAX) return "The target is outside the range of this field.";
+    if (!IsFractionalPriceType(priceType)) return kNoNumber + MarksHint(target, TypedMarks(priceType));
+    return Format("Enter the target in fractions, such as %s or 100 1/2.", PriceDoubleToText(kExample, priceType));
 }
 
 // A difference may be 0 or less.
@@ -51,9 +58,11 @@ bool IsNoStockPrice(const CAlarm& alarm, const SnapshotSet& quote) {
 std::optional<AlarmCheck::Complaint> CheckTarget(const std::string& target, CAlarm& alarm) {
     if (IsServerDefinedQuoteField(alarm.m_nField)) alarm.m_nPriceType = PriceTypeForTarget(target);
     if (MayMeanThousands(target, alarm.m_nPriceType)) return {{AlarmCheck::kTarget, "Write the target without a point: 11850, or 11,85."}};
-    if (alarm.SetTarget(target)) return std::nullopt;
-    return {{AlarmCheck::kTarget, IsOutOfRange(target, alarm) ? "The target is outside the range of this field."
-                                                              : kNoNumber + MarksHint(target, TypedMarks(alarm.m_nPriceType))}};
+    // Who types 126.30 for a bond means 126'30, and not the price next to the decimal.
+    const double units = UnitsOfDecimal(target, alarm.m_nPriceType).value_or(0);
+    const bool isBetweenFractions = IsFractionalPriceType(alarm.m_nPriceType) && units != std::round(units);
+    if (!isBetweenFractions && alarm.SetTarget(target)) return std::nullopt;
+    return {{AlarmCheck::kTarget, ComplaintAbout(target, alarm.m_nPriceType)}};
 }
 
 std::string QuotedSymbol(const std::string& typed) {

@@ -1,4 +1,5 @@
 #include "platform/core/include/SuiteFolder.h"
+#include "ravolt/alerts/AlarmCheck.h"
 #include "ravolt/alerts/AlarmFile.h"
 #include "ravolt/alerts/AlarmText.h"
 #include "ravolt/alerts/tests/TestAlarms.h"
@@ -324,6 +325,20 @@ TEST(Alarm, TakesOnlyTargetsThatFit) {
     for (const auto& [field, type, typed, shown] : cases) {
         CAlarm alarm{.m_nField = field, .m_nPriceType = type};
         EXPECT_EQ(alarm.SetTarget(typed) ? alarm.TargetText("") : "refused", shown ? shown : "refused") << typed;
+    }
+}
+
+TEST(Alarm, ABondTakesADecimalOnlyWhereItHasAPrice) {
+    constexpr uint8_t k32nds = 5;
+    const std::pair<const char*, const char*> cases[] = {{"126'30", "126'30"},    {"126 30", "126'30"}, {"126.5", "126'16"},
+                                                         {"126.03125", "126'01"}, {"127", "127'0"},     {"126.30", nullptr},
+                                                         {"127.05", nullptr},     {"126-30", nullptr}};
+    for (const auto& [typed, shown] : cases) {
+        CAlarm alarm{.m_nField = Snap::Last, .m_nCondition = kAtOrBelow, .m_nPriceType = k32nds};
+        const auto complaint = CheckTarget(typed, alarm);
+        EXPECT_EQ(complaint ? complaint->text : alarm.TargetText(""),
+                  shown ? shown : "Enter the target in fractions, such as 100'16 or 100 1/2.")
+            << typed;
     }
 }
 
