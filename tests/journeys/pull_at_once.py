@@ -73,3 +73,9 @@ with Desk() as desk:
     pull(row.middle, (chart.left + 400 - row.middle[0], 200), clicks=1)
     desk.sees("*MSFT,5 --*")
     assert not desk.find(kind="Edit", inside="Watch List")
+
+    # With Ctrl it is laid over the chart, but not when he has let go of that on the way.
+    row = desk.sees("IBM", inside="Watch List")
+    desk.hands("mousemove", *row.middle, "mousedown", 1, "keydown", "ctrl", "sleep", 0.1, "mousemove", chart.left + 300, row.middle[1] + 150, "sleep", 0.1,
+               "keyup", "ctrl", "sleep", 0.1, "mousemove", chart.left + 400, row.middle[1] + 200, "sleep", 0.1, "mouseup", 1)
+    desk.sees("*IBM,5 --*")

@@ -19,6 +19,7 @@
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QDialog>
+#include <QDropEvent>
 #include <QFocusEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -94,11 +95,13 @@ UINT FlagsOf(Qt::MouseButtons buttons, Qt::KeyboardModifiers keys) {
 }
 
 // Nobody hears of a release while the focus is on its way to another window, or in another program.
+void NoteModifiers(Qt::KeyboardModifiers modifiers) {
+    s_keysDown[VK_SHIFT] = modifiers & Qt::ShiftModifier;
+    s_keysDown[VK_CONTROL] = modifiers & Qt::ControlModifier;
+    s_keysDown[VK_MENU] = modifiers & Qt::AltModifier;
+}
 void NoteModifiers(const QInputEvent& event) {
-    if (!event.spontaneous()) return; // tests and `suite drive` press them one by one
-    s_keysDown[VK_SHIFT] = event.modifiers() & Qt::ShiftModifier;
-    s_keysDown[VK_CONTROL] = event.modifiers() & Qt::ControlModifier;
-    s_keysDown[VK_MENU] = event.modifiers() & Qt::AltModifier;
+    if (event.spontaneous()) NoteModifiers(event.modifiers()); // tests and `suite drive` press them one by one
 }
 
 void ApplyCursor(QWidget* widget) {
@@ -219,6 +222,9 @@ public:
             return false;
         case QEvent::Close:
             if (event->spontaneous()) NoteGone();
+            return false;
+        case QEvent::Drop: // while something is dragged, nobody hears of keys
+            NoteModifiers(static_cast<QDropEvent*>(event)->keyboardModifiers());
             return false;
         case QEvent::Show:
             if (const auto* menu = qobject_cast<const QMenu*>(object); menu && !IsMenuOfText(*menu)) ++s_menus;
