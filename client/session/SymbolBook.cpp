@@ -51,6 +51,7 @@ SymbolHandle SymbolBook::GetEASymbol(const char* text, uint8_t* delayed, Operato
         if (m_symbols.contains(handle)) return handle;
         // Known from an earlier run only. The data manager tells its trading hours at once; without them charts would get wrong bins.
         if (Globals().m_LogonSettings.UseZentrik) {
+            if (m_badSymbols.contains(symbol)) NoteNotFound(symbol); // and is asked for on: it comes back with its server
             StartLookup(symbol, wantsDelayed, notify);
             return 0;
         }
@@ -59,12 +60,16 @@ SymbolHandle SymbolBook::GetEASymbol(const char* text, uint8_t* delayed, Operato
         return handle;
     }
     if (m_badSymbols.contains(symbol) || HasForeignLetter(symbol)) { // the data manager would ask for a blank in its place
-        if (OperatorMgr* operators = m_session.FindOperatorMgr()) operators->NoteRefusal(symbol + " not found.");
+        NoteNotFound(symbol);
         if (notify) TellNotFound(symbol, wantsDelayed, notify->GetId());
         return 0;
     }
     StartLookup(symbol, wantsDelayed, notify);
     return 0;
+}
+
+void SymbolBook::NoteNotFound(const std::string& symbol) const {
+    if (OperatorMgr* operators = m_session.FindOperatorMgr()) operators->NoteRefusal(symbol + " not found.");
 }
 
 void SymbolBook::TellNotFound(const std::string& text, bool delayed, OpId op) {

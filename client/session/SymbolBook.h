@@ -61,6 +61,7 @@ private:
     void SendLookup(Lookup& lookup);
     void ForgetEnded(Lookup& lookup) const;
     void StartLookup(const std::string& text, bool delayed, Operator* notify);
+    void NoteNotFound(const std::string& symbol) const;
     void TellNotFound(const std::string& text, bool delayed, OpId op);
 
     KwoMain& m_session;

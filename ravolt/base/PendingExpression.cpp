@@ -32,6 +32,7 @@ bool PendingExpression::Refused(const std::string& expression) {
         m_refusal = RefusalText(expression, Trim(SymbolPart(expression)));
         return false;
     }
+    m_refusal = GetRefusalReason(); // of a symbol that this server doesn't know, but another one did
     m_timer = SetThreadTimer(DelayAfter(TickCount64() - m_sinceTick), [askAgain = m_askAgain] {
         const auto ask = askAgain; // asking ends this timer, and may end the owner
         ask();
@@ -94,7 +95,8 @@ std::string PendingExpression::Notice() const {
     if (m_text.empty()) return "";
     if (!IsWaiting()) return m_refusal;
     const std::string symbol = Trim(SymbolPart(m_text));
-    return Frame().IsReady() ? Format("Looking up %s ...", symbol) : Format("Waiting for the data service to look up %s ...", symbol);
+    if (!Frame().IsReady()) return Format("Waiting for the data service to look up %s ...", symbol);
+    return m_refusal.empty() ? Format("Looking up %s ...", symbol) : m_refusal;
 }
 
 void DrawNotice(CDC& dc, const CRect& area, const std::string& text) {

@@ -43,7 +43,16 @@ try:
         first = desk.until(prices, "a price")
         desk.until(lambda: prices() != first, "the next price")
 
+        # On the next day he doesn't wait there for ever for a stock of today. It is back with its server.
+        desk.menu("File", "Save Workspace")
+        desk.end()
+        desk.start()
+        desk.click("*ZZOWN,5 --*")
+        desk.type("XYZ\n")
+        desk.sees("XYZ not found.", inside="*ZZOWN,5 --*")
         change_server("*.localhost")
+        desk.sees("*XYZ,5 --*")
+        desk.press("ctrl+shift+a")
         desk.sees("NYSE:XYZ (*)", inside="Alerts*")
         desk.sees_no("*: no prices from the data server", inside="Alerts*")
 finally:
