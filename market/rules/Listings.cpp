@@ -113,20 +113,22 @@ std::optional<Contract> TakeContract(std::string_view& code, int today) {
     return contract;
 }
 
+bool IsClass(std::string_view text) { return text == "A" || text == "B"; }
+
 // Behind a stroke or point stands a kind of shares, as in "ABC/PA" and "ABC.B". "IBM/GE" is a ratio that wants blanks, and "IBM.W" a slip
 // for "IBM,W".
 bool IsPlain(std::string_view text) {
     if (const size_t mark = text.find_first_of("/."); mark != text.npos) {
         const std::string_view kind = text.substr(mark + 1);
         const bool isSeries = kind.size() == 2 && kind[0] == 'P' && IsUpper(kind[1]);
-        const bool isKnown = kind == "A" || kind == "B" || (text[mark] == '/' && (kind == "P" || kind == "W" || isSeries));
+        const bool isKnown = IsClass(kind) || (text[mark] == '/' && (kind == "P" || kind == "W" || isSeries));
         if (!isKnown) return false;
     }
     return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return IsUpper(c) || IsDigit(c) || strchr("_@./\\#", c); });
 }
 
-// "IBM-LSE", "BRK-B". "IBM-MSFT" is a difference that wants blanks, and no stock.
-bool IsEnding(std::string_view text) { return text.size() == 1 ? IsPlain(text) : !text.empty() && ExchangeWithEnding(text).ending == text; }
+// "IBM-LSE", "BRK-B". "IBM-MSFT" and "KO-T" are differences that want blanks, and no stocks.
+bool IsEnding(std::string_view text) { return text.size() == 1 ? IsClass(text) : !text.empty() && ExchangeWithEnding(text).ending == text; }
 
 // "$NG1" names whatever stock gains most, and "$NL1" one that loses: they have no prices of their own.
 bool IsRank(std::string_view symbol) {

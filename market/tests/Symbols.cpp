@@ -25,7 +25,7 @@ TEST(Symbols, StandForOneInstrumentHoweverSpelled) {
         {"$INDU JUN12300C", "$INDU FT", 'G', 20120615}, {"$INDU H2", "", 0, 0},
         {"IBM MAR92.5C", "IBM MAR92.5C", 'G', 20120316}, {"EUR A0-FX", "EUR A0-FX", 'H', 0}, {"SAP-FSE * EUR A0-FX", "", 0, 0}, {"ABC/PA", "ABC/PA", 'B', 0}, {"ABC.B", "ABC.B", 'B', 0},
         {"IBM/MSFT", "", 0, 0}, {"IBM/GE", "", 0, 0}, {"GE/T", "", 0, 0}, {"IBM/GE/A", "", 0, 0}, {"IBM.W", "", 0, 0}, {"F.15", "", 0, 0},
-        {"IBM-MSFT", "", 0, 0}, {"MSFT-AAA", "", 0, 0}, {"ES M2-IBM", "", 0, 0}, {"BRK-B", "BRK-B", 'B', 0},
+        {"IBM-MSFT", "", 0, 0}, {"KO-T", "", 0, 0}, {"MSFT-AAA", "", 0, 0}, {"ES M2-IBM", "", 0, 0}, {"BRK-B", "BRK-B", 'B', 0},
         {"ZZTOP", "", 0, 0}, {"", "", 0, 0}, {" ", "", 0, 0}, {"IBM ", "", 0, 0}, {"IBM=Z", "", 0, 0}, {"IBM=", "", 0, 0}, {"IBM JANC", "", 0, 0}, {"IBM JAN-5C", "", 0, 0},
         {"ES U", "", 0, 0}, {"ES 0!", "", 0, 0}, {"ES 1!!", "", 0, 0}, {"A\tB", "", 0, 0}, {"O:IBM", "", 0, 0}, {"ES H2:", "", 0, 0}, {"ES 999999999999!", "", 0, 0},
     };
