@@ -9,7 +9,6 @@
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "platform/ui/include/Menu.h"
 #include "ravolt/alerts/AlarmCommands.h"
-#include "ravolt/alerts/AlarmDialog.h"
 #include "ravolt/alerts/AlarmPlace.h"
 #include "ravolt/alerts/AlarmTree.h"
 #include "ravolt/base/FrameCalls.h"
@@ -21,7 +20,6 @@
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/commands.h"
 
-#include <algorithm>
 #include <bit>
 
 namespace {
@@ -134,10 +132,7 @@ BOOL CDlgAlarmManager::OnInitDialog() {
 
 static uint64_t s_closeTime = 0;
 
-bool HasJustClosedAlarms() {
-    const uint64_t closed = std::max(s_closeTime, LastAlarmAnswer());
-    return closed && KeysBegan() <= closed;
-}
+bool HasJustClosedAlarmList() { return s_closeTime && KeysBegan() <= s_closeTime; }
 
 void CDlgAlarmManager::OnCancel() {
     s_closeTime = TickCount64();

@@ -63,4 +63,4 @@ private:
     std::unique_ptr<AlarmTree> m_tree;
 };
 
-bool HasJustClosedAlarms(); // their list, or the dialog of one, and gone on with the keys since, which may still be meant there
+bool HasJustClosedAlarmList(); // and gone on with the keys since, which may still be meant for it

@@ -50,7 +50,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_DELETE:
         if (flags & KF_REPEAT) return; // there is no way back for the next rows
         if (HoveredColumn() >= 0) return DeleteColumn(HoveredColumn(), NameAtCursor());
-        if (HasTurnedElsewhere() || HasJustClosedAlarms()) ChosenHasLeft(); // so it asks
+        if (HasTurnedElsewhere() || HasJustClosedAlarmList()) ChosenHasLeft(); // so it asks
         return DeleteRow();
     case kF2: return EditClickedCell();
     default: GridView::OnKeyDown(key, repeat, flags);

@@ -34,14 +34,3 @@ with Desk() as desk:
     desk.press("d", "d")
     desk.sees("Row", kind="item")
     desk.sees("BUSY", inside="Watch List*")
-    desk.press("Escape", "Escape")
-
-    # So may they behind an alert's own dialog.
-    desk.click("BUSY", inside="Watch List*")
-    desk.press("ctrl+a")
-    desk.gets_keys("Untriggered Alert*")
-    desk.press("Escape")
-    desk.gets_keys("Ravolt *")
-    desk.press("Delete")
-    desk.answer("Delete *BUSY[?]", "n")
-    desk.sees("BUSY", inside="Watch List*")
