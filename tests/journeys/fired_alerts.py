@@ -178,5 +178,14 @@ with Desk() as desk:
     desk.press("Escape")
     desk.answer("Edits to a triggered alert*", "Escape")
     desk.sees("70", kind="Edit", inside=fired(first))
+
+    # Delete behind a click on its title may still be meant for it, and not for the alert that he has chosen in the list before.
+    desk.click("Last >= 901.00*", inside="Alerts*")
+    desk.click(title_bar(fired(first), "Value:"))
+    desk.gets_keys(fired(first))
     desk.press("Escape")
     desk.sees_no(fired(first))
+    desk.gets_keys("Alerts*")
+    desk.press("Delete")
+    desk.answer("Delete this alert[?]*", "n")
+    desk.sees("Last >= 901.00*", inside="Alerts*")

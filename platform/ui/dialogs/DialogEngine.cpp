@@ -156,7 +156,6 @@ void DialogEngine::RunBeside() {
 
 void DialogEngine::TakeKeys() {
     if (std::exchange(m_dialog.m_takesKeys, true)) return;
-    m_framePresses.reset();
     BorrowKeys();
     ::TakeKeys(*m_dialog.Peer()->Widget());
     // KDE gives its title bar another button then, and makes room for it only as the width changes.
@@ -175,13 +174,13 @@ void DialogEngine::StepAside() {
 }
 
 void DialogEngine::Show() {
-    if (!m_dialog.m_takesKeys) {
-        QWidget& window = *m_dialog.Peer()->Widget();
-        LeaveKeys(window);
-        m_framePresses = std::make_unique<WindowPresses>(window, toolkit::WindowPart::Frame, [this] {
+    QWidget& window = *m_dialog.Peer()->Widget();
+    if (!m_dialog.m_takesKeys) LeaveKeys(window);
+    if (!m_modal)
+        m_framePresses = std::make_unique<WindowPresses>(window, toolkit::WindowPart::Frame, [this, &window] {
+            NoteFramePress(window);
             if (!m_dialog.Peer()->IsBlocked()) TakeKeys();
         });
-    }
     if (!m_dialog.m_hidden) m_dialog.ShowWindow(m_dialog.m_takesKeys ? SW_SHOW : SW_SHOWNA);
     QWidget* active = QApplication::activeWindow();
     if (!m_dialog.m_takesKeys && active && active->windowType() == Qt::Dialog) active->raise(); // it would hide where he works

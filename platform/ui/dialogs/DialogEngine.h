@@ -43,7 +43,7 @@ private:
     QEventLoop* m_loop = nullptr;
     class OwnerBlock* m_block = nullptr;
     std::unique_ptr<OwnerBlock> m_returnsKeys;           // of one that runs beside the main window
-    std::unique_ptr<class WindowPresses> m_framePresses; // while it leaves the keys
+    std::unique_ptr<class WindowPresses> m_framePresses; // likewise
     CSize m_fitted;
     CPoint m_placed;
     bool m_ended = false, m_modal = false, m_gone = false, m_arranging = false, m_isAside = false;

@@ -978,6 +978,12 @@ void PressAgain(const QMouseEvent& event, const QWidget* opener, const QWidget* 
 
 void NoteKeysTaker(QWidget& window) { s_keysTaker = &window; }
 
+void NoteFramePress(QWidget& window) {
+    ++s_presses;
+    s_pressed = &window;
+    s_pressPlace = GetCursorPos();
+}
+
 void NoteGone() {
     s_gonePlace = GetCursorPos();
     s_goneTime = TickCount64();

@@ -32,9 +32,10 @@ void GiveKeys(QWidget& window);
 QWidget* NextWithKeys(); // or the one that has just been given them: a second question often follows the first before they are there
 // Of a menu or message that the press has closed: what lies below gets it, too, unless it is the menu's opener.
 void PressAgain(const QMouseEvent& event, const QWidget* opener = nullptr, const QWidget* menusWindow = nullptr);
-void NoteKeysTaker(QWidget& window); // as a dialog opens or goes; a further quick click doesn't mean another window
-void NoteGone();                     // what was clicked: a further quick click means nothing that lies below
-void KeepKeys();                     // there, though one that leaves them has closed: behind a click on that, KDE gives them to its owner
+void NoteKeysTaker(QWidget& window);  // as a dialog opens or goes; a further quick click doesn't mean another window
+void NoteFramePress(QWidget& window); // its title or border is the desktop's, which tells no widget of a press there
+void NoteGone();                      // what was clicked: a further quick click means nothing that lies below
+void KeepKeys();                      // there, though one that leaves them has closed: behind a click on that, KDE gives them to its owner
 
 // A dialog or menu opens: whoever holds the mouse loses it.
 void CancelCapture();

@@ -14,7 +14,8 @@ void LeaveKeys(QWidget& window);
 void TakeKeys(QWidget& window); // from now on, as others do
 bool LeavesKeys(const QWidget& window);
 
-// Tells of a press on such a window, also on its title or border. The desktop, whose they are, gives it no keys then, and tells nobody.
+// Tells of a press on a window, also on its title or border. The desktop, whose they are, tells nobody, and gives no keys to one that leaves
+// them.
 class WindowPresses : public QObject, QAbstractNativeEventFilter {
 public:
     WindowPresses(QWidget& window, toolkit::WindowPart part, std::function<void()> pressed);
