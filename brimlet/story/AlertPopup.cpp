@@ -151,11 +151,12 @@ void CAlertPopup::FollowMouse() {
 // As long as the pop-up is shown for, so nobody is there.
 bool CAlertPopup::IsMouseResting() const { return TickCount64() - m_mouseCame >= ShownFor(); }
 
-// With a hand on the mouse and the pointer there, he is reading or about to click.
+// With a hand on the mouse and the pointer there, he is reading or about to click. With the keys there, his next ones are meant for it.
 void CAlertPopup::OnHideTimer() {
     constexpr UINT kLookAgainMs = 500;
     FollowMouse();
-    if ((!IsMouseResting() || IsKeyPressed(VK_LBUTTON)) && GetWindowRect().PtInRect(m_mouse))
+    const bool isPointedAt = (!IsMouseResting() || IsKeyPressed(VK_LBUTTON)) && GetWindowRect().PtInRect(m_mouse);
+    if (isPointedAt || HasKeys())
         SetTimer(kHideTimer, kLookAgainMs, [this] { OnHideTimer(); });
     else
         Hide();

@@ -67,6 +67,12 @@ with Desk(speed=10) as desk:
         time.sleep(0.6)  # once it has been seen
         desk.click(place)
         desk.gets_keys("Hollet Alerts")
+        if key == "Escape":  # it stays meanwhile, also when no further headline comes
+            desk.freeze("market")
+            desk.hover((100, 600))
+            time.sleep(12)
+            desk.gets_keys("Hollet Alerts")
+            desk.thaw("market")
         desk.press("Delete", key)
         desk.sees_no("Hollet Alerts")
         desk.process = ravolt

@@ -4,6 +4,9 @@
 #include "platform/ui/include/Wnd.h"
 
 class CPassiveWnd : public CWnd {
+public:
+    bool HasKeys() const; // since it was clicked
+
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
 };

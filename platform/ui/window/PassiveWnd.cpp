@@ -67,4 +67,6 @@ private:
 
 } // namespace
 
+bool CPassiveWnd::HasKeys() const { return GetActiveWindow() == this && !LeavesKeys(*Peer()->Widget()); }
+
 std::unique_ptr<WindowPeer> CPassiveWnd::MakePeer(const CREATESTRUCT&) { return std::make_unique<PassivePeer>(*this); }
