@@ -54,10 +54,28 @@ with Desk(speed=10) as desk:
     desk.press("Escape")
     desk.until(lambda: "focus" in desk.find(kind="SysListView32", inside="Sample: All*")[0].state, "the keys on its list")
 
-    # Who clicks the pop-up means it by his next keys. When it goes, he is where he was.
+    # From Hollet he closes a dialog of Ravolt beside it. Ravolt has the keys then, and comes to the front.
     desk.press("alt+Tab")
     desk.process = ravolt
     desk.gets_keys("Ravolt*")
+    desk.press("ctrl+shift+a")
+    desk.gets_keys("Alerts*")
+    desk.point("Triggered Alerts", inside="Alerts*")  # it comes to rest
+    alerts = desk.sees("Alerts*", kind="Dialog")
+    desk.drag((alerts.left + 100, alerts.top - 10), (1300, 300))
+    desk.hands("keydown", "alt", "key", "Tab", "sleep", 0.2, "key", "Tab", "keyup", "alt")
+    desk.process = news
+    desk.gets_keys("Hollet")
+    desk.click((1500, 300))
+    desk.process = ravolt
+    desk.gets_keys("Alerts*")
+    desk.press("Escape")
+    desk.gets_keys("Ravolt*")
+    desk.click((600, 400), button=3)
+    desk.sees(kind="QMenu")
+    desk.press("Escape")
+
+    # Who clicks the pop-up means it by his next keys. When it goes, he is where he was.
     desk.process = news
     popup = desk.sees("Hollet Alerts")
     desk.drag((popup.left + 100, popup.top - 10), (700, 260))

@@ -178,6 +178,7 @@ void OwnerBlock::GiveKeysBack(const QWidget& dialog) {
     if (now && now != &dialog && now != m_before) return; // he has gone on to another window
     QWidget& next = Front(*m_before);
     if (&next == &dialog || !next.isVisible()) return;
+    if (m_blocked.empty()) next.raise(); // he may have come to the dialog from another program, which lies over this window
     GiveKeys(next);
     NoteKeysTaker(next);
 }
