@@ -8,6 +8,7 @@
 #include "brimlet/list/ColumnsPage.h"
 #include "brimlet/list/HeaderView.h"
 #include "brimlet/query/HeadlineCommands.h"
+#include "brimlet/story/AlertPopup.h"
 #include "brimlet/story/HdlProp.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
@@ -230,7 +231,7 @@ void CHeaderView::DeleteSelection() {
         count > 1 ? Format("Delete %d headlines%s from all lists?", count, flagged ? Format(", %d flagged,", flagged) : "")
                   : Format("Delete this %sheadline from all lists?\n%s", flagged ? "flagged " : "",
                            m_table.Rows().Text(m_table.GetNextItem(-1, LVNI_SELECTED), HeadlineField::Headline));
-    const bool asks = count > kMany || m_table.IsChoiceInDoubt() || flagged;
+    const bool asks = count > kMany || m_table.IsChoiceInDoubt() || flagged || HasJustClosedAlerts();
     if (asks && MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
     if (!FromWindowHandle(self)) return; // its list was closed meanwhile
     TakeDueRows();

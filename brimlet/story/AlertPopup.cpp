@@ -162,7 +162,12 @@ void CAlertPopup::OnHideTimer() {
         Hide();
 }
 
+static uint64_t s_closeTime = 0;
+
+bool HasJustClosedAlerts() { return s_closeTime && !IsHandOnMouse() && KeysBegan() <= s_closeTime; }
+
 void CAlertPopup::Hide() {
+    if (HasKeys()) s_closeTime = TickCount64();
     KillTimer(kHideTimer);
     m_entries.clear();
     ShowWindow(SW_HIDE);

@@ -58,3 +58,5 @@ private:
     CPoint m_mouse;
     uint64_t m_mouseCame = 0; // there
 };
+
+bool HasJustClosedAlerts(); // which had the keys, and gone on with those since, which may still be meant there

@@ -108,6 +108,15 @@ with Desk(speed=10) as desk:
     desk.process = news
     desk.press("alt+Tab")
     desk.gets_keys("Hollet")
+    desk.press("Home")
+    popup = desk.sees("Hollet Alerts")
+    time.sleep(0.6)
+    desk.click((popup.left + 100, popup.top - 10))
+    desk.gets_keys("Hollet Alerts")
+    desk.press("Escape")
+    desk.gets_keys("Hollet")
+    desk.press("Delete")  # it may still be meant for the pop-up
+    desk.answer("Delete this headline*", "n")
     desk.sees("Hollet Alerts")
     desk.press("ctrl+a", "Delete")
     desk.sees("Delete * headlines*")
