@@ -75,10 +75,12 @@ bool CAlarm::IsReachedBy(double value) const {
 }
 
 AlarmCondition CAlarm::SideOf(const std::string& typed, double present) const {
-    const bool neverFalls = m_nField == Snap::Volume;
+    // One waits for a large trade or quote, whatever the size of the last one was. The day's volume never falls.
+    constexpr int16_t kAwaitedAbove[] = {Snap::Volume, Snap::TradeSize, Snap::BidSize, Snap::AskSize, Snap::BestBidSize, Snap::BestAskSize};
+    if (std::ranges::count(kAwaitedAbove, m_nField)) return kAtOrAbove;
     CAlarm below = *this;
     below.m_nCondition = kAtOrBelow; // what lies between two prices is below the upper one
-    return below.SetTarget(typed) && below.Target() < present && !neverFalls ? kAtOrBelow : kAtOrAbove;
+    return below.SetTarget(typed) && below.Target() < present ? kAtOrBelow : kAtOrAbove;
 }
 
 bool CAlarm::WaitsForTheSameAs(const CAlarm& other) const {

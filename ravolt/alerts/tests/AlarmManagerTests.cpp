@@ -350,6 +350,12 @@ TEST(Alarm, NeverFiresSoonerThanTyped) {
     for (const auto& [present, side] : sides) EXPECT_EQ(AlarmAt(kAtOrAbove, "17.405").SideOf("17.405", present), side) << present;
 }
 
+TEST(Alarm, WaitsForALargeTradeThoughTheLastOneWasLarger) {
+    const std::pair<int16_t, AlarmCondition> sides[] = {
+        {Snap::TradeSize, kAtOrAbove}, {Snap::BestAskSize, kAtOrAbove}, {Snap::Volume, kAtOrAbove}, {Snap::AverageTradeSize, kAtOrBelow}};
+    for (const auto& [field, side] : sides) EXPECT_EQ(CAlarm{.m_nField = field}.SideOf("1000", 2200), side) << field;
+}
+
 TEST(Alarm, TakesAndTellsMoneyInFullThoughItsQuoteCountsThousands) {
     const struct {
         int16_t field;
