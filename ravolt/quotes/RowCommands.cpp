@@ -104,6 +104,8 @@ constexpr char kNoAlertText[] = "No alert can watch \"%s\". Do you want one on t
 // Who clicks a name, or what he has entered himself, means the price.
 static bool IsFigure(const QuoteField& field) {
     constexpr FieldId kEntered[] = {Field::Shares, Field::Basis, Field::PositionDate, Field::Commission, Field::Multiplier, Field::Stop};
+    constexpr FieldId kWritten[] = {Snap::Sizes, Snap::TradeTime, Snap::TradeDate, Snap::SinceTrade, Snap::BidTime, Snap::AskTime};
+    if (std::ranges::count(kWritten, field.id)) return true;
     return field.format != FieldFormat::Unsorted && field.format != FieldFormat::Text && !std::ranges::count(kEntered, field.id);
 }
 

@@ -67,3 +67,12 @@ with Desk() as desk:
     desk.sees(kind="QMenu")
     desk.type("a52")  # for "Add Alert..."
     desk.sees("52", kind="Edit", inside="Untriggered Alert on NYSE:MSFT")
+    desk.press("Escape")
+    desk.gets_keys("Ravolt *")
+
+    # No price ever comes to the seconds that he types.
+    desk.click("Net%", inside="Watch List", button=3)
+    desk.menu("Trades", "Time Since Trade*")
+    since, line = desk.sees("Time Since Trade", inside="Watch List"), desk.sees("MSFT", inside="Watch List")
+    desk.click((since.middle[0], line.middle[1]), times=2)
+    desk.answer('No alert can watch "Time Since Trade"*', "Escape")
