@@ -77,13 +77,15 @@ std::string ListOptions::WhyEmpty(int headlines) const {
     return headlines == 1 ? Format("The only headline is not %s.", marks) : Format("None of the %d headlines is %s.", headlines, marks);
 }
 
-std::string ListOptions::Selection(int32_t queryNumber, std::span<const int32_t> beingRead) const {
-    std::string text = Format("%d==%d", HeadlineField::Query, queryNumber);
+std::string ListOptions::Selection(int32_t queryNumber, std::span<const int32_t> beingRead, std::span<const int32_t> justMarked) const {
+    const std::string whateverItsMarks = Format("%d==%d", HeadlineField::Query, queryNumber);
+    std::string text = whateverItsMarks;
     if (flaggedOnly) text += Format(" AND %d==1", HeadlineField::Flagged);
     const std::string whetherReadOrNot = text;
     if (readFilter != ReadFilter::All) text += Format(" AND %d==%d", HeadlineField::Read, readFilter == ReadFilter::Read);
     if (readFilter == ReadFilter::Unread)
         for (const int32_t headline : beingRead) text += Format(" OR %s AND %d==%d", whetherReadOrNot, HeadlineField::Id, headline);
+    for (const int32_t headline : justMarked) text += Format(" OR %s AND %d==%d", whateverItsMarks, HeadlineField::Id, headline);
     text += ';';
     if (sorted && sortField) text += Format(descending ? "-%d " : "%d ", *sortField);
     return text + Format("-%d", HeadlineField::Arrival);

@@ -23,8 +23,8 @@ struct ListOptions {
     void CycleOrder(HeadlineField field); // ascending, descending, unsorted
     bool IsSortedBy(HeadlineField field) const { return sorted && sortField == field; }
 
-    // "4==17 AND 2==0;5 -10". The headlines that are being read stay among the unread ones.
-    std::string Selection(int32_t queryNumber, std::span<const int32_t> beingRead = {}) const;
+    // "4==17 AND 2==0;5 -10". The headlines that are being read stay among the unread ones, and those just marked whatever is shown.
+    std::string Selection(int32_t queryNumber, std::span<const int32_t> beingRead = {}, std::span<const int32_t> justMarked = {}) const;
     std::string ShownMarks() const;            // "flagged and unread", or empty for all headlines
     std::string ShownOrder() const;            // "by symbol", or empty with the newest on top
     std::string WhyEmpty(int headlines) const; // told when none of a query's headlines passes

@@ -139,7 +139,7 @@ void CHeaderView::Refresh(CHeadlineTable::Successor successor) {
     const QueryLink& link = Document().Link();
     std::vector<int32_t> beingRead = m_readBefore;
     if (m_previewed != kNoHeadline) beingRead.push_back(m_previewed);
-    m_table.SetRows(HeadlineRows(link.OpenCursor(m_options.Selection(link.Number(), beingRead))), successor);
+    m_table.SetRows(HeadlineRows(link.OpenCursor(m_options.Selection(link.Number(), beingRead, m_justMarked))), successor);
     Document().UpdateTitle();
     ShowState();
     FollowFocus();
@@ -188,8 +188,8 @@ void CHeaderView::FollowFocus() {
         && rows.Number(rows.RowOf(before), HeadlineField::Read))
         m_readBefore.push_back(before);
     std::erase(m_readBefore, headline);
-    const auto isUnselected = [&](int32_t read) { return !m_table.GetItemState(rows.RowOf(read), LVIS_SELECTED); };
-    if (std::erase_if(m_readBefore, isUnselected)) RefreshSoon();
+    const auto isUnselected = [&](int32_t kept) { return !m_table.GetItemState(rows.RowOf(kept), LVIS_SELECTED); };
+    if (std::erase_if(m_readBefore, isUnselected) + std::erase_if(m_justMarked, isUnselected)) RefreshSoon();
     if (before == headline) return;
     m_storyDue = true;
     SetTimer(kPreviewTimer, kPreviewDelayMs, [this] { ShowFocusedStory(); });

@@ -78,5 +78,6 @@ private:
     std::string m_queryText;
     int32_t m_previewed = kNoHeadline;
     std::vector<int32_t> m_readBefore; // among unread headlines, and still selected with the previewed one
+    std::vector<int32_t> m_justMarked; // by a command, and still selected: the next one may take it back
     bool m_alertEnabled = false, m_refreshDue = false, m_storyDue = false;
 };

@@ -195,7 +195,9 @@ void CHeaderView::ShowColumnsSheet() {
 void CHeaderView::ApplyToSelection(const std::string& command) {
     TakeDueRows();
     const std::vector<int32_t> headlines = m_table.Rows().IdsOf(m_table.GetSelection());
-    if (!headlines.empty() && Document().Link().Execute(ForHeadlines(command, headlines))) Refresh();
+    if (headlines.empty() || !Document().Link().Execute(ForHeadlines(command, headlines))) return;
+    if (!m_options.ShownMarks().empty()) m_justMarked = headlines;
+    Refresh();
 }
 
 // A story that stands open would soon count as read again.

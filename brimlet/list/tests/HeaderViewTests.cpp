@@ -55,6 +55,7 @@ TEST(ListOptions, MakeTheSelectionText) {
     options.ToggleReadFilter(ListOptions::ReadFilter::Read);
     options.CycleOrder(Time);
     EXPECT_EQ(options.Selection(17), "4==17 AND 3==1 AND 2==1;-5 -10");
+    EXPECT_EQ(options.Selection(17, {}, headlines), "4==17 AND 3==1 AND 2==1 OR 4==17 AND 11==501 OR 4==17 AND 11==502;-5 -10");
     options.ToggleReadFilter(ListOptions::ReadFilter::Read);
     options.CycleOrder(Time);
     EXPECT_EQ(options.Selection(17), "4==17 AND 3==1;-10");
@@ -317,9 +318,36 @@ TEST_F(HeaderView, AmongUnreadHeadlinesThoseThatWereReadStayWhileTheyAreSelected
     drive::Key("Down");
     EXPECT_TRUE(list.SoonHas(4));
     EXPECT_THAT(list.Listed(), ElementsAre("new", "c", "d", "e"));
-    GiveCommand(ID_SELECT_ALL);
-    GiveCommand(ID_MARK_READ);
-    EXPECT_THAT(list.Listed(), ElementsAre("d")) << "which is being read";
+}
+
+TEST_F(HeaderView, WhatACommandHasMarkedStaysForTheNextOneUntilAnotherIsChosen) {
+    const std::tuple<UINT, UINT, UINT> filters[] = {{ID_DISPLAY_FLAGGED, ID_TOGGLE_FLAGGED, ID_TOGGLE_FLAGGED},
+                                                    {ID_DISPLAY_UNREAD, ID_MARK_READ, ID_MARK_UNREAD},
+                                                    {ID_DISPLAY_READ, ID_MARK_UNREAD, ID_MARK_READ}};
+    const Texts all = {"a", "b", "c", "d", "e"};
+    const ListWindow list = ListOf(all);
+    for (const auto& [filter, slip, back] : filters) {
+        GiveCommand(ID_DISPLAY_ALL);
+        GiveCommand(ID_SELECT_ALL);
+        GiveCommand(back);
+        GiveCommand(filter);
+        ASSERT_EQ(list.Listed(), all);
+        list.table.SetSelection({{1, 3}}, 3);
+        GiveCommand(slip);
+        PumpFor(200); // the library reports it
+        EXPECT_EQ(list.Listed(), all);
+        EXPECT_THAT(list.Selected(), ElementsAre("b", "c", "d"));
+        GiveCommand(back);
+        list.Mouse("click", 0);
+        PumpFor(200);
+        EXPECT_EQ(list.Listed(), all);
+
+        list.table.SetSelection({{1, 3}}, 3);
+        GiveCommand(slip);
+        list.Mouse("click", 0);
+        EXPECT_TRUE(list.SoonHas(2));
+        EXPECT_THAT(list.Selected(), ElementsAre("a"));
+    }
 }
 
 TEST_F(HeaderView, ADoubleClickThatTakesAFlaggedHeadlineAwayOpensNoOther) {
