@@ -19,8 +19,8 @@ namespace {
 
 QDate ToQt(const std::chrono::year_month_day& date) { return {int(date.year()), int(unsigned(date.month())), int(unsigned(date.day()))}; }
 
-// The toolkit's sections take digits, and go on to the next one when one is full. A date with marks is shown as it is typed, and read as a
-// whole: they tell its order, and what is none stays there until it is mended.
+// The toolkit's sections take digits, and go on to the next one when one is full. A date with marks or letters is shown as it is typed, and
+// read as a whole: the marks tell its order, and what is none stays there until it is mended.
 class SectionEdit : public QDateTimeEdit {
 public:
     SectionEdit(const QDateTime& time, QWidget* around) : QDateTimeEdit(time, around) { lineEdit()->installEventFilter(this); }
@@ -54,11 +54,16 @@ protected:
         const bool mark = IsMark(typed), all = lineEdit()->selectedText() == text();
         if (typed.isDigit() && all) m_hour = QString();
         if (!(displayedSections() & YearSection) && (TakesHour(typed.toLower()) || TakesHalfOfDay(typed.toLower()))) return;
+        const bool letter = typed.isLetter() && (displayedSections() & YearSection) && !(event->modifiers() & ~Qt::ShiftModifier);
         if (ShowsTyped()) {
-            if (!all && (mark || typed.isDigit())) return ShowTyped(m_typed + typed);
+            if (!all && (mark || letter || typed.isDigit())) return ShowTyped(m_typed + typed);
             if (!all && event->key() == Qt::Key_Backspace && m_typed.size() > 1) return ShowTyped(m_typed.chopped(1));
             if (event->matches(QKeySequence::SelectAll)) return selectAll();
             ShowDate();
+        }
+        if (letter) { // else "Nov 5" would pass for the fifth month
+            if (m_typed.isEmpty() || all) m_before = date(), m_typed.clear();
+            return ShowTyped(m_typed + typed);
         }
         if (event->key() == Qt::Key_Home || event->key() == Qt::Key_End) return ChooseEnd(event->key() == Qt::Key_Home);
         if (!typed.isDigit() && !mark) m_typed.clear();

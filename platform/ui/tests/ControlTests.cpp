@@ -754,7 +754,8 @@ TEST_F(Controls, WhatIsNoDateStaysAsTypedAndIsRefused) {
     date.SetFocus();
     std::tm tm{};
     tm.tm_year = 126, tm.tm_mon = 10, tm.tm_mday = 18;
-    for (const std::string typed : {"13/01/2026", "23/12/2025", "31.02.2026", "2026-13-01", "13", "02302026", "12/24/2"}) {
+    for (const std::string typed :
+         {"13/01/2026", "23/12/2025", "31.02.2026", "2026-13-01", "13", "02302026", "12/24/2", "5 Nov 2025", "Mar 3", "11Nov"}) {
         date.SetTime(&tm);
         drive::Key("Ctrl+A");
         for (const char c : typed) drive::Key(std::string(1, c));
@@ -766,6 +767,10 @@ TEST_F(Controls, WhatIsNoDateStaysAsTypedAndIsRefused) {
         ASSERT_TRUE(date.GetTime(tm));
         EXPECT_EQ(tm.tm_mon * 100 + tm.tm_mday, 1018) << typed;
     }
+    for (const char* key : {"Ctrl+A", "m", "Backspace"}) drive::Key(key);
+    PumpUntilIdle();
+    EXPECT_EQ(date.GetRefusedText(), "");
+    EXPECT_EQ(date.GetWindowText(), "11/18/2026");
     date.SetTime(&tm);
     drive::Key("Ctrl+A");
     drive::Key("1");
