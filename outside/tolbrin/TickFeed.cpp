@@ -12,6 +12,7 @@
 #include <charconv>
 #include <chrono>
 #include <cstdio>
+#include <optional>
 
 namespace tolbrin {
 namespace {
@@ -98,18 +99,30 @@ bool HasNumbers(std::string_view row, std::string_view form) {
     }
     return true;
 }
-bool IsSoundBar(std::string_view row) {
-    if (!HasNumbers(row, "nnnnnc")) return false; // start or date, prices, volume
+struct RowPrices {
+    double open = 0, high = 0, low = 0, last = 0;
+
+    bool HasInRange(double price) const {
+        constexpr double kRounding = 1;
+        return price >= low - kRounding && price <= high + kRounding;
+    }
+};
+std::optional<RowPrices> ReadSoundPrices(std::string_view row) {
+    if (!HasNumbers(row, "nnnnnc")) return std::nullopt; // start or date, prices, volume
     RowReader in(row);
     in.Number();
-    in.Number();
-    const int64_t high = in.Number(), low = in.Number();
-    return high >= low; // the first and last price may lie a rounding outside
+    RowPrices prices;
+    for (double* price : {&prices.open, &prices.high, &prices.low, &prices.last}) *price = double(in.Number());
+    return prices.high >= prices.low && prices.HasInRange(prices.open) ? std::optional(prices) : std::nullopt;
 }
-bool IsSoundDay(std::string_view row) {
+bool IsSoundBar(std::string_view row) {
+    const auto prices = ReadSoundPrices(row);
+    return prices && prices->HasInRange(prices->last);
+}
+bool IsSoundDay(std::string_view row) { // whose last price may be a settlement, outside the range
     using namespace std::chrono;
     const auto date = int(StartOf(row));
-    return IsSoundBar(row) && year_month_day(year(date / 10000), month(unsigned(date / 100 % 100)), day(unsigned(date % 100))).ok();
+    return ReadSoundPrices(row) && year_month_day(year(date / 10000), month(unsigned(date / 100 % 100)), day(unsigned(date % 100))).ok();
 }
 bool IsSoundTick(std::string_view row) {
     if (row.starts_with("T\t")) return HasNumbers(row.substr(2), "nnc");

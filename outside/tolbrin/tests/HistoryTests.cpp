@@ -107,6 +107,7 @@ TEST(History, DamagedRowsAreLeftOutAndNamed) {
         {"INFO", "S\tXyz\t1\ta"},
         {"BARS", "1331131200\t4392\t4394\t4381\t4382\t48200\t47|1331130900\t4392\t4394\t\t4382\t48200\t47|"
                  "1331130840\t4392\t4394\t4381\t4382\t-100\t47|1331130780\t4392\t4380\t4381\t4382\t48200\t47|"
+                 "1331130720\t-4392\t4394\t4381\t4382\t48200\t47|1331130660\t4392\t4394\t4381\t438\t48200\t47|"
                  "1331130600\t4396\t4395\t4380\t4392\t\t"},
         {"DAYS", "\t4331\t4441\t4328\t4375\t100\t\t9|20120230\t4331\t4441\t4328\t4375\t100\t\t9|"
                  "20120306\t4331\t44.41\t4328\t4375\t100\t\t9|20120306\t4331\t4441\t4328\t4375\t-100\t\t9|"
@@ -142,7 +143,7 @@ TEST(History, DamagedRowsAreLeftOutAndNamed) {
         EXPECT_EQ(Bars(past, "XYZ", kOpen, kOpen + 900, 5, ""),
                   (std::vector<Bar>{{kOpen, 0, 4396, 4395, 4380, 4392}, {kOpen + 600, 48200, 4392, 4394, 4381, 4382}}));
         EXPECT_THAT(testing::internal::GetCapturedStderr(),
-                    testing::HasSubstr("XYZ's history has damaged rows. Left out: 3. The first: 1331130900 4392 4394  4382 48200 47\n"));
+                    testing::HasSubstr("XYZ's history has damaged rows. Left out: 5. The first: 1331130900 4392 4394  4382 48200 47\n"));
         const std::vector<Tick> ticks = Ticks(past, "XYZ", kOpen, kOpen + 900, "");
         ASSERT_EQ(ticks.size(), 2u);
         EXPECT_EQ(ticks[0].price, 4333);
