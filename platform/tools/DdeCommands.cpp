@@ -11,9 +11,14 @@ namespace {
 // Every command's arguments begin with the service and the topic.
 std::span<const std::string> Items(const Arguments& args) { return std::span(args).subspan(2); }
 
-int NoService(const std::string& service) { return Fail(Format("no program serves \"%s\"", service)); }
+// One that hangs still takes the connection. Who takes it for ended would start another.
+bool IsSilent() { return DdeGetLastError() == kDdeServerDied; }
+int NoAnswer(const std::string& service) { return Fail(Format("\"%s\" doesn't answer", service)); }
+
+int NoService(const std::string& service) { return IsSilent() ? NoAnswer(service) : Fail(Format("no program serves \"%s\"", service)); }
 
 int NoConversation(const Arguments& args) {
+    if (IsSilent()) return NoAnswer(args[0]);
     if (DdeConnectList(args[0]).empty()) return NoService(args[0]);
     return Fail(Format("no topic \"%s\"; \"suite dde topics %s\" lists them", args[1], args[0]));
 }
