@@ -267,7 +267,7 @@ void CDkSockSv::Cancel(std::string symbol) {
     m_server.RemoveSymbolClient(*this, symbol);
     m_filters.Remove(symbol);
     if (IsFilteredChain(symbol) && !m_filters.Find(ChainWildcard(symbol))) m_server.RemoveSymbolClient(*this, FilteredChainSet(symbol));
-    if (CancelsAtFeed()) m_home.subscriptions.Release(symbol);
+    if (CancelsAtFeed()) m_home.subscriptions.ReleaseUnlessPolled(symbol);
 }
 
 bool CDkSockSv::DropSubscriptions(size_t most) {

@@ -149,6 +149,7 @@ HDDEDATA CDDE::AnswerRequest(const DdeTransaction& call) {
     if (symbol.empty()) return CreateDataHandle(AnswerInvalidSymbol(m_home.db, topic, binary), call);
     ++m_diag.requests;
     if (!m_home.db.FindQuote(symbol) && GetSymbolKind(symbol) != kCommandWord) m_home.subscriptions.RequestStory(symbol);
+    m_home.subscriptions.MarkPolled(symbol);
     return CreateDataHandle(AnswerDdeRequest(m_home.db, symbol, topic, binary), call);
 }
 

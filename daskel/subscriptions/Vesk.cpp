@@ -96,6 +96,7 @@ SubscribeResult CVesk::Subscribe(std::string_view symbol, const SubscriptionEntr
     }
     const SubscriptionEntry old = std::exchange(at->second, entry);
     at->second.ddeMark = old.ddeMark != 0;
+    at->second.isPolled = old.isPolled;
     return old.IsActive() ? SubscribeResult::Known : SubscribeResult::New;
 }
 
@@ -122,6 +123,14 @@ bool CVesk::Unsubscribe(std::string_view symbol) {
 
 void CVesk::Release(std::string_view symbol) {
     if (Unsubscribe(symbol)) m_dropQueue.emplace(symbol);
+}
+
+void CVesk::ReleaseUnlessPolled(std::string_view symbol) {
+    if (const SubscriptionEntry* entry = FindEntry(symbol); !entry || !entry->isPolled) Release(symbol);
+}
+
+void CVesk::MarkPolled(std::string_view symbol) {
+    if (const auto entry = m_entries.find(symbol); entry != m_entries.end()) entry->second.isPolled = true;
 }
 
 CVesk::Entries::iterator CVesk::Remove(Entries::iterator entry) {

@@ -40,6 +40,7 @@ struct SubscriptionEntry {
     int32_t firstOption = 0, secondOption = 0;
     int32_t flags = 0;
     int32_t ddeMark = 0;
+    bool isPolled = false; // by DDE requests; nobody tells when they end
 
     bool IsActive() const { return !(flags & kPassive); }
 };
@@ -78,7 +79,9 @@ public:
     void RequestStory(std::string_view request); // subscribes, and asks the feed also when the symbol was subscribed before
     bool Unsubscribe(std::string_view symbol);   // false: somebody still wants it
     void Release(std::string_view symbol);       // Unsubscribe, and what nobody wants goes on the drop queue
-    void ProcessDropQueue();                     // a few symbols a call, and only while few requests wait for the feed
+    void ReleaseUnlessPolled(std::string_view symbol);
+    void MarkPolled(std::string_view symbol);
+    void ProcessDropQueue(); // a few symbols a call, and only while few requests wait for the feed
 
     const SubscriptionEntry* FindEntry(std::string_view symbol) const;
     bool HasRegionalEntry(std::string_view symbol) const; // of any quote that shares its record

@@ -59,6 +59,19 @@ TEST_F(DdeServer, TheFirstRequestSubscribesAndTheNextHasTheValue) {
     EXPECT_EQ(Request("Last", "MESSAGE_STATUS"), "none");
 }
 
+TEST_F(DdeServer, WhatWasRequestedOutlivesTheClientsThatHadItToo) {
+    Request("Last", "IBM");
+    const auto client = Connect({"IBM", "XYZ", "GE"});
+    for (const char* symbol : {"IBM", "XYZ", "GE"}) StockTrade(symbol, 10050).Load();
+    EXPECT_EQ(Request("Last", "XYZ"), "100.500000000000");
+    for (const char* symbol : {"IBM", "XYZ", "GE"}) client->Ask(symbol, kUnsubscribe);
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return !db.FindQuote("GE"); }));
+    for (const char* symbol : {"IBM", "XYZ"}) EXPECT_EQ(Request("Last", symbol), "100.500000000000");
+    vesk.Release("IBM");
+    Tick();
+    EXPECT_EQ(Request("Last", "IBM"), "#No Data.,");
+}
+
 TEST_F(DdeServer, ACurrencyAnswersUntilItIsReleased) {
     EXPECT_EQ(Request("Last", "EUR-FX"), "#No Data.,");
     CLastRecType headlines; // the news server's counts are those of stocks
