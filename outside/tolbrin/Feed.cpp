@@ -153,6 +153,25 @@ void LineFeed::OnOpened() {
         SetConnected();
 }
 
+void LineFeed::OnClosed() {
+    m_line.Reset();
+    m_later.clear();
+}
+
+void LineFeed::Serve() {
+    Feed::Serve();
+    while (!m_later.empty() && m_later.begin()->first <= TickCount64()) m_later.extract(m_later.begin()).mapped()();
+}
+
+uint64_t LineFeed::NextTime() const { return Earliest({Feed::NextTime(), m_later.empty() ? 0 : m_later.begin()->first}); }
+
+bool LineFeed::TriesAgain(const Answer& answer, int failures, std::function<void()> ask) {
+    constexpr int kMostFailures = 5; // half a minute
+    if (answer.status != kNotUnderstood || failures >= kMostFailures) return false;
+    m_later.emplace(TickCount64() + (uint64_t(kRetryTime) << failures), std::move(ask));
+    return true;
+}
+
 void LineFeed::OnData(std::span<const uint8_t> bytes) {
     ListenForSigns();
     m_line.Receive(bytes);

@@ -5,6 +5,8 @@
 #include "outside/tolbrin/Mailbox.h"
 #include "outside/tolbrin/Servers.h"
 
+#include <functional>
+#include <map>
 #include <unordered_map>
 
 namespace tolbrin {
@@ -81,6 +83,9 @@ class LineFeed : public Feed {
 public:
     LineFeed(FeedOptions options, std::shared_ptr<Mailbox> mailbox) : Feed(std::move(options), std::move(mailbox)) {}
 
+    void Serve() override;
+    uint64_t NextTime() const override;
+
 protected:
     struct Instrument {
         bool known = false;
@@ -90,16 +95,21 @@ protected:
     // Asks once for each symbol. Answers keep their order.
     void WithInstrument(const std::string& symbol, std::function<void(const Instrument&)> use);
 
+    // A market may fail for some seconds. True: `ask` will run once more, after a pause that grows with the failures; callers ask anew
+    // themselves when the connection is lost meanwhile.
+    bool TriesAgain(const Answer& answer, int failures, std::function<void()> ask);
+
     Dialer MakeDialer() const override { return DialMarket(m_options.server, MarketPort::Line); }
     void OnOpened() override;
     void OnData(std::span<const uint8_t> bytes) override;
-    void OnClosed() override { m_line.Reset(); }
+    void OnClosed() override;
     void AskForSign() override;
 
     MarketLine m_line{m_wire};
 
 private:
     std::unordered_map<std::string, Instrument> m_instruments;
+    std::multimap<uint64_t, std::function<void()>> m_later;
 };
 
 } // namespace tolbrin

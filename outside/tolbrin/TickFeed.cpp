@@ -154,6 +154,11 @@ size_t DropDamagedRows(const std::string& symbol, std::string& rows, bool (*isSo
     return dropped;
 }
 
+template <class Request> Request AfterFailure(Request request) {
+    ++request.failures;
+    return request;
+}
+
 int CountOption(const std::string& options) {
     const size_t at = options.find("NBARS=");
     return at == options.npos ? 0 : ParseInt(options.substr(at + 6));
@@ -187,6 +192,11 @@ bool TickFeed::FailsForTest(const PastRequest& request, const PastLayout& layout
     return true;
 }
 
+bool TickFeed::Knows(std::string_view question, const Answer& answer) {
+    if (answer.status == kDone) m_answered.emplace(question);
+    return m_answered.contains(question);
+}
+
 void TickFeed::RequestTicks(PastRequest request) {
     if (request.symbol == "$TSDAYS") { // what the service can do, not a symbol
         constexpr PastLayout at = kShortTicksAnswer;
@@ -199,6 +209,7 @@ void TickFeed::RequestTicks(PastRequest request) {
         return Post({at.kind, 0, request.symbol, std::move(data)});
     }
     if (FailsForTest(request, kTicksAnswer)) return;
+    const PastRequest asked = request;
     std::string marketKey;
     if (const Continuation* earlier = Recall(request.key)) {
         const int32_t id = request.id;
@@ -206,10 +217,11 @@ void TickFeed::RequestTicks(PastRequest request) {
         request.id = id;
         marketKey = earlier->marketKey;
     }
-    WithInstrument(request.symbol, [this, request, marketKey](const Instrument& instrument) {
+    WithInstrument(request.symbol, [this, asked, request, marketKey](const Instrument& instrument) {
         const std::string line =
             Format("TICKS\t%s\t%d\t%d\t%s", request.symbol, request.start, request.end, Options(request.options, marketKey));
-        m_line.Ask(line, [this, request, instrument](Answer& answer) {
+        m_line.Ask(line, [this, asked, request, instrument](Answer& answer) {
+            if (Knows("TICKS", answer) && TriesAgain(answer, asked.failures, [this, asked] { RequestTicks(AfterFailure(asked)); })) return;
             DropDamagedRows(request.symbol, answer.rows, IsSoundTick);
             PostTicks(request, instrument, answer);
         });
@@ -247,6 +259,8 @@ void TickFeed::RequestBars(PastRequest request) {
         const std::string line =
             Format("BARS\t%s\t%d\t%d\t%d\t%s", request.symbol, request.interval, request.start, request.end, Options(request.options, ""));
         m_line.AskAll(line, [this, request, instrument](Answer& answer) {
+            if (Knows("BARS", answer) && TriesAgain(answer, request.failures, [this, request] { RequestBars(AfterFailure(request)); }))
+                return;
             CountAnswer(answer.status == kDone);
             if (answer.status == kDone) return PostBars(request, instrument, answer.rows);
             const int status = answer.status == kUnknown ? int(kNoSuchTicks) : answer.status;
@@ -300,6 +314,7 @@ void HistoryFeed::RequestDays(DaysRequest request) {
     WithInstrument(request.symbol, [this, request](const Instrument& instrument) {
         m_line.AskAll(Format("DAYS\t%s\t%d\t%d\t%d\t", request.symbol, request.period, request.from, request.to),
                       [this, request, instrument](Answer& answer) {
+                          if (TriesAgain(answer, request.failures, [this, request] { RequestDays(AfterFailure(request)); })) return;
                           DropDamagedRows(request.symbol, answer.rows, IsSoundDay);
                           PostDays(request, instrument, answer.rows, answer.status == kUnknown ? int(kNoSuchDays) : answer.status);
                       });

@@ -3,6 +3,8 @@
 #include "outside/tolbrin/Feed.h"
 #include "outside/tolbrin/PastAnswers.h"
 
+#include <set>
+
 namespace tolbrin {
 
 struct PastRequest {
@@ -12,6 +14,7 @@ struct PastRequest {
     std::string options;
     int32_t id = 0;
     uint64_t key = 0; // goes on behind an earlier part
+    int failures = 0; // of the market so far
 };
 
 class TickFeed : public LineFeed {
@@ -32,11 +35,15 @@ private:
     std::string Options(const std::string& options, const std::string& marketKey) const;
     bool FailsForTest(const PastRequest& request, const PastLayout& layout);
 
+    // A market without such questions gets no second one: live prices wait for the answer.
+    bool Knows(std::string_view question, const Answer& answer);
+
     void PostTicks(const PastRequest& request, const Instrument& instrument, const Answer& answer);
     void PostBars(const PastRequest& request, const Instrument& instrument, std::string& rows);
 
     std::map<uint64_t, Continuation> m_continuations;
     uint64_t m_lastKey = 0;
+    std::set<std::string, std::less<>> m_answered;
 };
 
 // Days, weeks and months.
@@ -45,6 +52,7 @@ struct DaysRequest {
     int from = 0, to = 0; // dates; `from` may be a count
     int period = 0;
     int32_t id = 0;
+    int failures = 0; // of the market so far
 };
 
 class HistoryFeed : public LineFeed {

@@ -100,6 +100,48 @@ static Bar Sum(int32_t start, const std::vector<Tick>& ticks) { // newest first
     return bar;
 }
 
+// Somebody's server: it answers a kind of question with rows, parted by bars, and a status.
+class OwnMarket {
+public:
+    using Answer = std::function<std::pair<std::string, int>(const std::string& question)>;
+
+    OwnMarket(int clients, Answer answer) {
+        EXPECT_TRUE(m_listener.Listen(0));
+        place = Format("127.0.0.1:%d", m_listener.Port());
+        m_server.Start([this, clients, answer = std::move(answer)] {
+            for (int client = 0; client < clients; ++client) {
+                CStreamSocket socket;
+                if (!m_listener.Accept(socket, 10000)) return 1;
+                Serve(socket, answer);
+            }
+            return 0;
+        });
+    }
+    ~OwnMarket() { m_server.Join(); }
+
+    std::string place;
+
+private:
+    static void Serve(CStreamSocket& socket, const Answer& answer) {
+        std::string line;
+        for (char c; socket.Receive(&c, 1) == 1;) {
+            line += c;
+            if (c != '\n') continue;
+            const std::vector<std::string> fields = Split(Trim(line), '\t', false);
+            const auto [rows, status] = answer(fields[1]);
+            std::string text;
+            if (!rows.empty())
+                for (const std::string& row : Split(rows, '|', false)) text += fields[0] + '\t' + row + '\n';
+            text += Format("%s\tEND\t%d\t0\t0\n", fields[0], status);
+            std::ignore = socket.SendAll(text.data(), int(text.size()));
+            line.clear();
+        }
+    }
+
+    CStreamListener m_listener;
+    CThread m_server;
+};
+
 // An own server may leave a price out, write words or what cannot be, or stop in the middle of a row. A first or last price that is rounded
 // may lie outside the range.
 TEST(History, DamagedRowsAreLeftOutAndNamed) {
@@ -114,31 +156,12 @@ TEST(History, DamagedRowsAreLeftOutAndNamed) {
                  "20120307\t4331\t4441\t4328\t4375\t100\t\t9"},
         {"TICKS", "T\t1331130606\t4333\t200\tN\t900\t3\t|Q\t1331130605\t4332|T\tsoon\t4331\t700|T\t1331130604\t4333\t-200\tN|"
                   "Q\t1331130600\t\t4334\t\t5\tN\tN"}};
-    CStreamListener listener;
-    ASSERT_TRUE(listener.Listen(0));
-    CThread server;
-    server.Start([&] {
-        for (int client = 0; client < 2; ++client) {
-            CStreamSocket socket;
-            if (!listener.Accept(socket, 10000)) return 1;
-            std::string line;
-            for (char c; socket.Receive(&c, 1) == 1;) {
-                line += c;
-                if (c != '\n') continue;
-                const std::vector<std::string> fields = Split(Trim(line), '\t', false);
-                std::string answer;
-                if (const auto known = rows.find(fields[1]); known != rows.end())
-                    for (const std::string& row : Split(known->second, '|', false)) answer += fields[0] + '\t' + row + '\n';
-                answer += fields[0] + "\tEND\t0\t0\t0\n";
-                std::ignore = socket.SendAll(answer.data(), int(answer.size()));
-                line.clear();
-            }
-        }
-        return 0;
+    OwnMarket market(2, [&](const std::string& question) {
+        const auto known = rows.find(question);
+        return std::pair(known == rows.end() ? "" : known->second, 0);
     });
-    const std::string place = Format("127.0.0.1:%d", listener.Port());
     {
-        Client past(tolbrin::kTicks, place);
+        Client past(tolbrin::kTicks, market.place);
         testing::internal::CaptureStderr();
         EXPECT_EQ(Bars(past, "XYZ", kOpen, kOpen + 900, 5, ""),
                   (std::vector<Bar>{{kOpen, 0, 4396, 4395, 4380, 4392}, {kOpen + 600, 48200, 4392, 4394, 4381, 4382}}));
@@ -150,13 +173,31 @@ TEST(History, DamagedRowsAreLeftOutAndNamed) {
         EXPECT_FALSE(ticks[1].IsTrade());
     }
     {
-        Client days(tolbrin::kHistory, place);
+        Client days(tolbrin::kHistory, market.place);
         EXPECT_EQ(tolbrin::RequestHistoryCount(days.handle, "XYZ", 3, 20120307, 0, 0, 0, "", 9), 0);
         const Received answer = days.NextOf(77);
         EXPECT_EQ(answer.Int(4), 1);
         EXPECT_EQ(answer.Int(176), 20120307);
     }
-    server.Join();
+}
+
+TEST(History, AMarketThatFailsForAMomentIsAskedAgain) {
+    std::map<std::string, int> asked;
+    OwnMarket market(2, [&](const std::string& question) -> std::pair<std::string, int> {
+        const int count = ++asked[question];
+        if ((question == "BARS" && (count == 2 || count == 3)) || (question == "DAYS" && count == 1)) return {"", -1};
+        if (question == "INFO") return {"S\tXyz\t1\ta", 0};
+        return {(question == "BARS" ? "1331130600" : "20120307") + std::string("\t4392\t4394\t4381\t4382\t48200\t47"), 0};
+    });
+    {
+        Client past(tolbrin::kTicks, market.place);
+        for (int i = 0; i < 2; ++i) EXPECT_EQ(Bars(past, "XYZ", kOpen, kOpen + 900, 5, "").size(), 1u);
+    }
+    Client days(tolbrin::kHistory, market.place);
+    EXPECT_EQ(tolbrin::RequestHistoryCount(days.handle, "XYZ", 3, 20120307, 0, 0, 0, "", 9), 0);
+    const Received answer = days.NextOf(77);
+    EXPECT_EQ(answer.Int(0), 0);
+    EXPECT_EQ(answer.Int(4), 1);
 }
 
 TEST(History, TheSampleDay) {
