@@ -143,7 +143,8 @@ void CLevelIIView::ChangeLinkedExpr(const std::string& text, bool direct) {
     const bool isTop = Frame().IsTopView(this);
     if (Trim(SymbolPart(text)).empty() || !m_settings.link.Wants(false, direct, isTop).symbol) return;
     if (!isTop && IsRefusedFormula(SymbolPart(text))) return;
-    const std::string before = m_book.IsKnown() ? m_book.Symbol() : m_symbolBefore;
+    const bool hasFormula = !m_book.IsOpen() && IsFormula(m_book.Symbol().c_str()); // of a linked chart, which stays with it as well
+    const std::string before = hasFormula || m_book.IsKnown() ? m_book.Symbol() : m_symbolBefore;
     ChangeExpr(text, LastDayOfLinked(Trim(SymbolPart(text))));
     if (!isTop) m_symbolBefore = before;
 }

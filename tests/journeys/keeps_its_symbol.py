@@ -61,3 +61,9 @@ with Desk() as desk:
     desk.press("End")
     desk.type(") / 2\n")
     desk.sees("(*HD + *GE) / 2,15 --*")
+
+    # The depth window stays with the chart's formula, too, and not with the stock before it.
+    desk.sees("(*HD + *GE) / 2 has no order book.", kind="text")
+    desk.type("ZZ$$7\n")
+    desk.answer("ZZ$$7*not found.", "Return")
+    desk.sees("(*HD + *GE) / 2 has no order book.", kind="text")
