@@ -110,6 +110,8 @@ with Desk() as desk:
     # A click on a title gives its dialog the keys, too.
     desk.click(title_bar(fired(middle), "Value:"))
     desk.gets_keys(fired(middle))
+    desk.press("ctrl+a")  # for another target, and not for an alert on the main window's symbol
+    desk.until(lambda: "focus" in desk.field("Target:", inside=fired(middle)).state, "the keys in its target")
 
     # They go with their alerts.
     desk.menu("Alerts", "Delete Triggered Alerts")
