@@ -177,7 +177,7 @@ void DialogEngine::Show() {
     QWidget& window = *m_dialog.Peer()->Widget();
     if (!m_dialog.m_takesKeys) LeaveKeys(window);
     if (!m_modal)
-        m_framePresses = std::make_unique<WindowPresses>(window, toolkit::WindowPart::Frame, [this, &window] {
+        m_framePresses = std::make_unique<WindowPresses>(window, desktop::WindowPart::Frame, [this, &window] {
             NoteFramePress(window);
             if (!m_dialog.Peer()->IsBlocked()) TakeKeys();
         });

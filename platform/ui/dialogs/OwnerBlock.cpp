@@ -2,7 +2,7 @@
 
 #include "platform/ui/dialogs/DialogEngine.h"
 #include "platform/ui/include/WinApp.h"
-#include "platform/ui/toolkit/PrivateCalls.h"
+#include "platform/ui/toolkit/Desktop.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/KeylessWindow.h"
 #include "platform/ui/window/WindowPeer.h"
@@ -36,7 +36,7 @@ OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog, bool getsKeysBack) : m_dial
     // A question that the toolkit runs over a dialog of its own keeps the keys from every window that doesn't belong to it.
     if (const QWidget* question = QApplication::activeModalWidget(); question && !qobject_cast<QDialog*>(dialog))
         dialog->windowHandle()->setTransientParent(question->windowHandle());
-    toolkit::MarkAsDialog(*dialog->windowHandle());
+    desktop::MarkAsDialog(*dialog->windowHandle());
     connect(dialog->windowHandle(), &QWindow::visibleChanged, this, [this, dialog](bool visible) {
         if (visible || !dialog->isHidden()) return; // the toolkit takes it off the screen for a moment when it is moved and grows
         if (qobject_cast<QDialog*>(dialog)) Lift(); // its caller goes on only after any newer dialog

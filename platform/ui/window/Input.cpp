@@ -9,6 +9,7 @@
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/ClickBehind.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/toolkit/Desktop.h"
 #include "platform/ui/toolkit/PrivateCalls.h"
 #include "platform/ui/window/ClickOrPull.h"
 #include "platform/ui/window/KeylessWindow.h"
@@ -320,7 +321,7 @@ static void LeaveMenuBar(const QWidget* pressed) {
 static void GiveKeysBackTo(QWidget& window) {
     GiveKeys(window);
     if (const WindowPeer* field = WindowPeer::Of(window.focusWidget())) field->Wnd().SetFocus();
-    toolkit::TakeKeysBack(*window.windowHandle());
+    desktop::TakeKeysBack(*window.windowHandle());
 }
 
 static bool IsBesideTaker(const QWidget& pressed) {

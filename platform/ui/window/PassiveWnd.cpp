@@ -1,6 +1,6 @@
 #include "platform/ui/include/PassiveWnd.h"
 
-#include "platform/ui/toolkit/PrivateCalls.h"
+#include "platform/ui/toolkit/Desktop.h"
 #include "platform/ui/window/KeylessWindow.h"
 #include "platform/ui/window/SurfacePeer.h"
 
@@ -38,7 +38,7 @@ public:
 private:
     // Who has clicked a notice means it by his next keys. In the window behind, Delete would take a row.
     void HearPresses() {
-        m_presses = std::make_unique<WindowPresses>(*m_widget, toolkit::WindowPart::Whole, [this] {
+        m_presses = std::make_unique<WindowPresses>(*m_widget, desktop::WindowPart::Whole, [this] {
             if (LeavesKeys(*m_widget) && !IsBlocked()) TakeKeys(*m_widget);
         });
     }
@@ -46,7 +46,7 @@ private:
     // Else the desktop offers them here as another program's message closes, and nobody has them. While he pulls the notice by its title,
     // the toolkit doesn't take it for active.
     void LeaveKeysBehind() {
-        if (!LeavesKeys(*m_widget) && !m_widget->isActiveWindow() && !toolkit::IsActive(*m_widget->windowHandle())) LeaveKeys(*m_widget);
+        if (!LeavesKeys(*m_widget) && !m_widget->isActiveWindow() && !desktop::IsActive(*m_widget->windowHandle())) LeaveKeys(*m_widget);
     }
 
     // A notice lies above all windows, so it goes while it would hide the dialog that has the keys, in whichever program of the suite:
@@ -54,7 +54,7 @@ private:
     void MakeWay() {
         if (!visible || !m_widget) return m_look.stop();
         LeaveKeysBehind();
-        const bool isSeen = !toolkit::IsOverActiveDialog(*m_widget->windowHandle());
+        const bool isSeen = !desktop::IsOverActiveDialog(*m_widget->windowHandle());
         if (isSeen == m_widget->isVisible()) return;
         m_widget->setAttribute(Qt::WA_ShowWithoutActivating);
         m_widget->setVisible(isSeen);

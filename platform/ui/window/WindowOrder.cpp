@@ -1,7 +1,7 @@
 #include "platform/ui/window/WindowOrder.h"
 
 #include "platform/ui/include/ClickBehind.h"
-#include "platform/ui/toolkit/PrivateCalls.h"
+#include "platform/ui/toolkit/Desktop.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 
@@ -30,7 +30,7 @@ static void KeepOrder() {
     for (auto window = s_toTheFront.rbegin(); window != s_toTheFront.rend(); ++window) {
         if (!*window || !(*window)->isVisible() || (*window)->windowType() != Qt::Dialog) continue;
         if (above)
-            toolkit::StackBelow(*(*window)->windowHandle(), *above->windowHandle());
+            desktop::StackBelow(*(*window)->windowHandle(), *above->windowHandle());
         else
             (*window)->raise();
         above = *window;
