@@ -103,7 +103,7 @@ bool CGlimberApplication::Start(const std::vector<std::string>& arguments) {
 bool CGlimberApplication::OpenAtStart(const std::string& name) {
     CDocument* document = Documents().OpenDocumentFile(name);
     if (document) document->SetModifiedFlag(FALSE); // it comes again by itself, so the user isn't asked to save it
-    ShowStoredFilter();
+    if (ItemName::Parse(name)) ShowStoredFilter();  // each of a template's lists stores its own, and the bar is to stay as it was left
     return document || !Documents().TemplatePath().empty(); // a template may be empty
 }
 
