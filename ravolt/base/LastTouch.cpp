@@ -15,7 +15,14 @@ void LastTouch::Stay(const CWnd& window) {
     if (PressCount() == m_presses + 1 && PressedWindow() == &window) ++m_presses;
 }
 
+// Behind a click there the program has the keys a moment later.
+bool LastTouch::HasJustReturned() const {
+    constexpr uint64_t kClick = 500, kLook = 1500; // ms
+    return ReturnTime() > m_time + kClick && TickCount64() - ReturnTime() < kLook;
+}
+
 bool LastTouch::IsElsewhere(const CWnd& window, const CWnd* frame) const {
+    if (HasJustReturned()) return true;
     const CWnd* pressed = PressedWindow();
     const uint32_t presses = PressCount() - m_presses;
     if (presses > 1 || (presses == 1 && !(pressed && (pressed == &window || pressed == frame)))) return true;

@@ -74,6 +74,7 @@ with Desk(speed=10) as desk:
     desk.click((600, 400), button=3)
     desk.sees(kind="QMenu")
     desk.press("Escape")
+    desk.click("IBM", inside="Watch List")
 
     # Who clicks the pop-up means it by his next keys. When it goes, he is where he was.
     desk.process = news
@@ -95,6 +96,8 @@ with Desk(speed=10) as desk:
         desk.sees_no("Hollet Alerts")
         desk.process = ravolt
         desk.gets_keys("Ravolt*")
+        desk.press("Delete")  # it may still be meant for the pop-up
+        desk.answer("Delete NYSE:IBM?", "n")
         desk.process = news
 
     # In the middle it makes way for a question of the other program, which else would be answered unseen.

@@ -61,6 +61,7 @@ std::vector<QPointer<QWidget>> s_closedMenus; // until no button is held
 CPoint s_pressPlace;
 ulong s_pressStamp = 0;
 uint64_t s_pressTime = 0;
+uint64_t s_returned = 0;
 bool s_isClickRepeated = false;
 CPoint s_gonePlace; // where the last click has closed a menu, a dialog of the toolkit, or a window by the desktop's cross
 uint64_t s_goneTime = 0;
@@ -767,13 +768,23 @@ void ToAllDesktopWindows(UINT message, WPARAM wParam, LPARAM lParam) {
     for (HWND window : windows) ::SendMessage(window, message, wParam, lParam);
 }
 
+// Without keys because its dialog has closed, the program gets them back at once.
+void NoteKeysAt(QWindow* window) {
+    static QPointer<QWindow> s_last;
+    static bool s_isAway = false;
+    if (window && std::exchange(s_isAway, false)) s_returned = TickCount64();
+    if (!window) s_isAway = s_last && s_last->isVisible();
+    s_last = window;
+}
+
 } // namespace
 
 void StartInput() {
     static InputFilter& filter = *new InputFilter;
     qApp->installEventFilter(&filter);
-    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [](const QWindow* window) {
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [](QWindow* window) {
         if (window && window->isVisible()) s_keysAwaited.clear();
+        NoteKeysAt(window);
     });
     QObject::connect(qApp, &QGuiApplication::applicationStateChanged, [](Qt::ApplicationState state) {
         static bool s_active = false;
@@ -820,6 +831,7 @@ bool WasHandOnItsWay(uint64_t then) {
 }
 bool IsHandOnMouse() { return s_isHandOnMouse; }
 uint64_t KeysBegan() { return s_keysBegan; }
+uint64_t ReturnTime() { return s_returned; }
 uint32_t MenuCount() { return s_menus; }
 bool IsMenuOpen() { return QApplication::activePopupWidget(); }
 
