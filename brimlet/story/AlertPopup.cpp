@@ -79,11 +79,15 @@ void CAlertPopup::AddAlerts(CView& list, NewsCursor& headlines) {
     std::vector<SeenEntry> seen = InSight();
     size_t added = 0;
     for (headlines.MoveFirst(); !headlines.IsAfterLast() && added < kMostEntries; headlines.MoveNext()) {
-        AlertEntry entry{&list};
+        AlertEntry entry{{&list}};
         if (!headlines.ReadFields(entry.headline)) break;
-        std::erase_if(m_entries, [&](const AlertEntry& other) { // of another list that has it too
-            return other.headline.Number(HeadlineField::Id) == entry.headline.Number(HeadlineField::Id);
-        });
+        const auto other = std::ranges::find(m_entries, entry.headline.Number(HeadlineField::Id),
+                                             [](const AlertEntry& known) { return known.headline.Number(HeadlineField::Id); });
+        if (other != m_entries.end()) { // of another list that has it too
+            std::erase(other->lists, &list);
+            entry.lists.insert(entry.lists.end(), other->lists.begin(), other->lists.end());
+            m_entries.erase(other);
+        }
         m_entries.push_back(entry);
         ++added;
     }
@@ -112,7 +116,8 @@ void CAlertPopup::RemoveIf(const std::function<bool(const AlertEntry&)>& leaves)
 }
 
 void CAlertPopup::RemoveView(const CView& list) {
-    RemoveIf([&](const AlertEntry& entry) { return entry.list == &list; });
+    for (AlertEntry& entry : m_entries) std::erase(entry.lists, &list);
+    RemoveIf([](const AlertEntry& entry) { return entry.lists.empty(); });
 }
 
 void CAlertPopup::RemoveHeadlines(std::span<const int32_t> headlines) {
@@ -192,6 +197,7 @@ bool CAlertPopup::OnBeforeNavigate(const std::string& address, bool clicked) {
     }
     const AlertEntry* entry = clicked && link ? MeantByClick(*link) : nullptr;
     if (entry)
-        static_cast<CHeaderDoc*>(entry->list->GetDocument())->ShowHeadlineInView(*entry->list, entry->headline.Number(HeadlineField::Id));
+        static_cast<CHeaderDoc*>(entry->lists[0]->GetDocument())
+            ->ShowHeadlineInView(*entry->lists[0], entry->headline.Number(HeadlineField::Id));
     return false;
 }

@@ -28,7 +28,7 @@ public:
 
 private:
     struct AlertEntry {
-        CView* list;
+        std::vector<CView*> lists; // that announced it, the last one first
         HeadlineRecord headline;
     };
     struct SeenEntry {

@@ -351,6 +351,8 @@ TEST_F(Story, ThePopupKeepsItsPlaceAndGoesAfterItsTime) {
         ASSERT_TRUE(SoonInPopup(headline));
     }
     EXPECT_EQ(PopupPage().find("first"), PopupPage().rfind("first")) << "both lists have it";
+    app->Documents().AllDocuments().back()->OnCloseDocument();
+    EXPECT_THAT(PopupPage(), HasSubstr("first")) << "the other list announced it, too";
     const CRect place(40, 50, 340, 250);
     Popup()->MoveWindow(place);
 
