@@ -345,13 +345,14 @@ TEST_F(Story, ThePopupKeepsItsPlaceAndGoesAfterItsTime) {
     SetSettingInt(SettingId::AlertEnabled, 1);
     SetSettingInt(SettingId::AlertTimeout, 3600);
     ASSERT_TRUE(Profile().WriteBinary("Alert", "Pos", "cut", 3));
-    ASSERT_TRUE(OpenList() && OpenList());
+    const ListWindow all(OpenList()), some(OpenList("!sym='IBM'"));
     for (const char* headline : {"first", "next"}) {
-        news.SendOne({headline});
+        news.SendOne({headline, "IBM"});
         ASSERT_TRUE(SoonInPopup(headline));
     }
+    ASSERT_TRUE(all.SoonHas(2) && some.SoonHas(2));
     EXPECT_EQ(PopupPage().find("first"), PopupPage().rfind("first")) << "both lists have it";
-    app->Documents().AllDocuments().back()->OnCloseDocument();
+    some.document.OnCloseDocument();
     EXPECT_THAT(PopupPage(), HasSubstr("first")) << "the other list announced it, too";
     const CRect place(40, 50, 340, 250);
     Popup()->MoveWindow(place);
