@@ -182,6 +182,7 @@ std::string CFilterProp::QueryText() const {
     fields.Set(QueryField::AnyKeyword, m_values.anyWord);
     fields.Set(QueryField::Max, m_values.maximum);
     fields.Set(QueryField::All, !m_values.custom);
+    if (m_document) fields.Set(QueryField::HoursBack, m_document->Fields().Number(QueryField::HoursBack)); // no row shows them
     return fields.ToText();
 }
 

@@ -237,10 +237,12 @@ TEST_F(QueryDialogs, APickedSymbolJoinsAListAndReplacesASingleOne) {
 }
 
 TEST_F(QueryDialogs, TheSheetLeavesAnUntouchedQueryAsItIs) {
-    CHeaderDoc* document = OpenList("!kwd='Oil' kwd_cs='-1' src='XX' max='-1'");
-    const std::string before = document->Link().Text();
-    InSheet(ID_EDIT_QUERY, [](CDialog&) {});
-    EXPECT_EQ(document->Link().Text(), before);
+    for (const char* query : {"!kwd='Oil' kwd_cs='-1' src='XX' max='-1'", "!all='-1' hours_back='24'"}) {
+        CHeaderDoc* document = OpenList(query);
+        const std::string before = document->Link().Text();
+        InSheet(ID_EDIT_QUERY, [](CDialog&) {});
+        EXPECT_EQ(document->Link().Text(), before);
+    }
 }
 
 TEST_F(QueryDialogs, TheSettingsPageChecksTheHoursAndStoresAll) {
