@@ -22,7 +22,7 @@ bool LastTouch::HasJustReturned() const {
 }
 
 bool LastTouch::IsElsewhere(const CWnd& window, const CWnd* frame) const {
-    if (HasJustReturned()) return true;
+    if (!m_time || HasJustReturned()) return true;
     const CWnd* pressed = PressedWindow();
     const uint32_t presses = PressCount() - m_presses;
     if (presses > 1 || (presses == 1 && !(pressed && (pressed == &window || pressed == frame)))) return true;

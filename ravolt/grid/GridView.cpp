@@ -254,7 +254,7 @@ void GridView::SetCursorLine(int line) {
     RevealCursor(line);
     m_cursorPlaced = m_rowIsLatest = true;
     m_hasComeUp = false;
-    NoteHand();
+    if (!Frame().IsReadingWorkspace()) NoteHand(); // his next key may still be meant for what he had before it
     OnCursorPlaced();
     NameCursorSymbol(true);
 }

@@ -104,8 +104,8 @@ with Desk(speed=10) as desk:
     desk.sees("Hollet Alerts")
     desk.process = ravolt
     desk.press("alt+F4")
-    desk.click("Cancel", inside="Close Data Manager?")
-    desk.sees_no("Close Data Manager?")
+    desk.click("Cancel", inside="Save Workspace")
+    desk.sees_no("Save Workspace")
 
     # It makes way for Hollet's own question, too. Who then goes on in Ravolt has that in front, and the pop-up is back.
     desk.process = news
