@@ -222,6 +222,7 @@ void CDlgAlarmManual::FollowDay() {
 
 BOOL CDlgAlarmManual::OnInitDialog() {
     CDialog::OnInitDialog();
+    m_isCtrlHeld = m_takesKeys && IsKeyPressed(VK_CONTROL);
     const Preferences& prefs = Prefs();
     const std::pair<UINT, bool> enabled[] = {{kShowSymbol, m_mode != kNew},
                                              {kWorkspace, m_mode != kNew},
@@ -274,7 +275,8 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
         return TRUE;
     }
     if (IsForBar(message)) return message.message == WM_CHAR && (Frame().ForwardKeyToToolbar(UINT(message.wParam)), true);
-    return TakesClick(message) || TakesNumber(message) || TakesCtrlA(message) || CDialog::PreTranslateMessage(message);
+    return TakesClick(message) || TakesNumber(message) || TakesCtrlA(message) || TakesDigitWithCtrl(message)
+           || CDialog::PreTranslateMessage(message);
 }
 
 // Who has clicked beside the target is about to replace it. The command would begin an alert for the main window's symbol.
@@ -282,6 +284,15 @@ bool CDlgAlarmManual::TakesCtrlA(const MSG& message) {
     const bool isCtrlA = message.message == WM_KEYDOWN && message.wParam == 'A' && IsKeyPressed(VK_CONTROL) && !IsKeyPressed(VK_SHIFT);
     if (!isCtrlA || m_mode != kTriggered || IsBox(GetFocus())) return false;
     GotoDlgCtrl(GetDlgItem(kTarget));
+    return true;
+}
+
+// The finger that has opened it by Ctrl+A may still be there as another begins the target. With Ctrl, a digit opens a workspace.
+bool CDlgAlarmManual::TakesDigitWithCtrl(const MSG& message) {
+    if (message.wParam == VK_CONTROL && (message.message == WM_KEYDOWN || message.message == WM_KEYUP)) m_isCtrlHeld = false;
+    auto* box = dynamic_cast<CEdit*>(GetFocus());
+    if (!m_isCtrlHeld || !box || message.message != WM_KEYDOWN || message.wParam < '0' || message.wParam > '9') return false;
+    box->ReplaceSel(LetterOf(UINT(message.wParam)));
     return true;
 }
 

@@ -254,7 +254,7 @@ void GridView::SetCursorLine(int line) {
     RevealCursor(line);
     m_cursorPlaced = m_rowIsLatest = true;
     m_hasComeUp = false;
-    if (!Frame().IsReadingWorkspace()) NoteHand(); // his next key may still be meant for what he had before it
+    NoteHand();
     OnCursorPlaced();
     NameCursorSymbol(true);
 }
@@ -290,6 +290,7 @@ bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entr
 }
 
 void GridView::NoteHand() {
+    if (Frame().IsReadingWorkspace()) return; // his next key may still be meant for what he had before it
     m_touch.Note();
     m_hasReturned = false;
 }

@@ -40,6 +40,13 @@ with Desk() as desk:
         desk.press("Escape")
         desk.sees_no("Untriggered Alert*")
 
+    # Or with its first digit while Ctrl is still down.
+    for pause in (0.03, 0.08, 0.15, 0.3):
+        desk.hands("keydown", "ctrl", "key", "a", "sleep", pause, "keydown", 4, "sleep", 0.03, "keyup", "ctrl", "keyup", 4, "key", 6, "key", 7)
+        desk.sees("467", kind="Edit", inside="Untriggered Alert on NYSE:XYZ")
+        desk.press("Escape")
+        desk.sees_no("Untriggered Alert*")
+
     # On a list a number is the target, too, and what is marked in an open one is chosen.
     for tabs, choice, number, field in ((1, (), "107.25", "Last"), (2, (), "150", "Last"), (1, (), ".55", "Last"),
                                         (1, ("alt+Down",), "17.4", "Last"), (2, ("alt+Down", "b", "i", "d"), "52", "Bid")):
