@@ -160,7 +160,8 @@ void GridView::DragHeader(int x) {
     if (!m_habits.movableColumns) return;
     const int target = std::clamp(m_columns.DragTarget(drag.column, x), m_columns.First(),
                                   m_habits.openEnded ? m_columns.Count() - 1 : std::max(m_columns.LastUsed(), drag.column));
-    drag.changed |= m_columns.ColumnAt(x) != drag.column; // which is no click any more, wherever the column may go
+    // Which is no click any more, wherever the column may go. Who just misses an edge doesn't mean to sort.
+    drag.changed |= m_columns.ColumnAt(x) != drag.column || std::abs(x - drag.startX) > kSlip;
     MoveDraggedTo(target);
 }
 

@@ -255,6 +255,10 @@ TEST_F(Sheet, TitleClicksSortWithinGroupsUnlessLocked) {
     EXPECT_THAT(Labels(*sheet), ElementsAre("C", "B", "A", "", "Subtotal", "Z", "Y", "Total"));
     ClickTitle(*sheet, Snap::Symbol);
     EXPECT_FALSE(sheet->GetState().order.sorted);
+    const int left = sheet->Columns().Left(sheet->Columns().Find(Snap::Symbol)) + 10;
+    for (const auto& [step, x] : {std::pair("press", left), {"move", left + 20}, {"release", left + 20}})
+        drive::Mouse(*sheet, step, {x, 5});
+    EXPECT_FALSE(sheet->GetState().order.sorted) << "he has missed the edge";
     Command(ID_SORT_LOCKED);
     ClickTitle(*sheet, Snap::Symbol);
     EXPECT_FALSE(sheet->GetState().order.sorted);
