@@ -290,9 +290,10 @@ bool CDlgAlarmManual::TakesCtrlA(const MSG& message) {
 // The finger that has opened it by Ctrl+A may still be there as another begins the target. With Ctrl, a digit opens a workspace.
 bool CDlgAlarmManual::TakesDigitWithCtrl(const MSG& message) {
     if (message.wParam == VK_CONTROL && (message.message == WM_KEYDOWN || message.message == WM_KEYUP)) m_isCtrlHeld = false;
+    const UINT key = UINT(message.wParam), digit = key < VK_NUMPAD0 ? key - '0' : key - VK_NUMPAD0;
     auto* box = dynamic_cast<CEdit*>(GetFocus());
-    if (!m_isCtrlHeld || !box || message.message != WM_KEYDOWN || message.wParam < '0' || message.wParam > '9') return false;
-    box->ReplaceSel(LetterOf(UINT(message.wParam)));
+    if (!m_isCtrlHeld || !box || message.message != WM_KEYDOWN || digit > 9) return false;
+    box->ReplaceSel(std::to_string(digit));
     return true;
 }
 

@@ -41,8 +41,8 @@ with Desk() as desk:
         desk.sees_no("Untriggered Alert*")
 
     # Or with its first digit while Ctrl is still down.
-    for pause in (0.03, 0.08, 0.15, 0.3):
-        desk.hands("keydown", "ctrl", "key", "a", "sleep", pause, "keydown", 4, "sleep", 0.03, "keyup", "ctrl", "keyup", 4, "key", 6, "key", 7)
+    for pause, first in (0.03, "4"), (0.08, "KP_4"), (0.15, "4"), (0.3, "KP_4"):
+        desk.hands("keydown", "ctrl", "key", "a", "sleep", pause, "keydown", first, "sleep", 0.03, "keyup", "ctrl", "keyup", first, "key", 6, "key", 7)
         desk.sees("467", kind="Edit", inside="Untriggered Alert on NYSE:XYZ")
         desk.press("Escape")
         desk.sees_no("Untriggered Alert*")
