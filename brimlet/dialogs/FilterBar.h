@@ -51,7 +51,7 @@ private:
 
     void TakeValue(UINT id);
     void OnDropDown(UINT id);
-    void OnChosenFromList(UINT id);
+    void OnListClosed(UINT id);
     void SelectField(UINT id);
     void TakeChosen(UINT id, const std::string& text);
     void OnSymbolList();

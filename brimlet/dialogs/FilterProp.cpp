@@ -6,6 +6,7 @@
 #include "brimlet/dialogs/QueryControls.h"
 #include "brimlet/documents/GlimberDocManager.h"
 #include "brimlet/documents/HeaderDoc.h"
+#include "platform/ui/include/Activity.h"
 
 using namespace dlg;
 using Page = CFilterProp;
@@ -79,7 +80,7 @@ CFilterProp::CFilterProp(CHeaderDoc* document) : CPropertyPage(kNumber, "Query",
     m_values.maximum = fields.Number(QueryField::Max);
     m_values.alert = document ? document->IsAlertEnabled() : GetSettingInt(SettingId::AlertEnabled) != 0;
 
-    OnCommandRange(kAllHeadlines, kCustomSearch, &CFilterProp::EnableControls);
+    OnCommandRange(kAllHeadlines, kCustomSearch, &CFilterProp::OnKindChosen);
     for (const UINT id : {kSymbols, kKeywords}) OnControlRange(id, id, CBN_DROPDOWN, &CFilterProp::OnDropDown);
     OnCommand(kSymbolList, &CFilterProp::OnSymbolList);
     OnCommand(kSymbolSearch, &CFilterProp::OnSymbolSearch);
@@ -129,6 +130,12 @@ void CFilterProp::EnableControls() {
     const bool custom = IsDlgButtonChecked(kCustomSearch);
     for (const auto& row : kEnabling)
         GetDlgItem(row.id)->EnableWindow((custom || !row.onlyInCustomSearch) && (!row.supported || service.Supports(*row.supported)));
+}
+
+// Behind a click there a symbol is typed, whose letters would press buttons. With the arrows he may go on to the next one.
+void CFilterProp::OnKindChosen() {
+    EnableControls();
+    if (IsDlgButtonChecked(kCustomSearch) && IsHandOnMouse()) GotoDlgCtrl(GetDlgItem(kSymbols));
 }
 
 BOOL CFilterProp::OnCommandNotice(UINT id, int code, CWnd* control) {

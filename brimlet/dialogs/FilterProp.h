@@ -47,6 +47,7 @@ private:
     BOOL OnApply() override;
 
     void EnableControls();
+    void OnKindChosen();
     void ShowChosen(UINT field);
     void OnDropDown(UINT id);
     void OnSymbolList();

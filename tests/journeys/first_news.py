@@ -75,6 +75,11 @@ with Desk(program="brimlet") as desk:
     desk.choose("Service", "Market Wire (MW)")
     desk.type("ABC\n")
     desk.sees("Sample: ABC, Market Wire (MW)*")
+    desk.click(desk.field("Service"))  # he only looks
+    desk.sees("All Sources", kind="cell")
+    desk.press("Escape")
+    desk.type("XYZ\n")
+    desk.sees("Sample: XYZ, Market Wire (MW)*")
     titles = {"DDD": "Sample: DDD, Market Wire (MW)*", "plant": "Sample: DDD, Market Wire (MW)*, plant*"}
     for dialog, button, (text, title) in zip(("Select Symbols", "Select Keywords"), desk.find("..."), titles.items()):
         desk.click(button)
