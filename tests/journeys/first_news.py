@@ -18,6 +18,16 @@ with Desk(program="brimlet") as desk:
     desk.press("ctrl+F4")
     desk.sees_no("Sample: * (*), *")
 
+    # Behind Custom Search he types what it is to search for.
+    desk.menu("File", "New Query...")
+    desk.gets_keys("New Query*")
+    desk.click("All Headlines", inside="New Query*")
+    desk.click("Custom Search", inside="New Query*")
+    desk.type("GE\n")
+    desk.sees("Sample: GE, *")
+    desk.press("ctrl+F4")
+    desk.sees_no("Sample: GE, *")
+
     # One Find searches the list, and then the story that is in front.
     desk.press("ctrl+f")
     desk.gets_keys("Find")
