@@ -32,6 +32,7 @@ CWordListDlg::CWordListDlg(UINT number, const std::string& title, HistoryField f
     OnControl(kEntry, CBN_SELCHANGE, &CWordListDlg::UpdateButtons);
     OnControl(kEntry, CBN_DROPDOWN, &CWordListDlg::OnDropDown);
     OnNotify(kList, LVN_ITEMCHANGED, &CWordListDlg::OnListChanged);
+    OnNotify(kList, LVN_KEYDOWN, &CWordListDlg::OnListKey);
 }
 
 std::string_view CWordListDlg::Separators() const { return m_field == HistoryField::Symbol ? kAfterSymbol : kAfterKeyword; }
@@ -80,6 +81,10 @@ void CWordListDlg::OnDelete() {
     List().SetSelection({}, -1);
     GotoDlgCtrl(&List());
     UpdateButtons();
+}
+
+void CWordListDlg::OnListKey(NMHDR& notice, LRESULT&) {
+    if (static_cast<NMKEYDOWN&>(notice).wVKey == VK_DELETE) OnDelete();
 }
 
 // What still stands in the field counts too.

@@ -22,6 +22,7 @@ private:
     void OnDelete();
     void OnDropDown();
     void OnListChanged(NMHDR&, LRESULT&) { UpdateButtons(); }
+    void OnListKey(NMHDR& notice, LRESULT&);
     std::string_view Separators() const;
     CListCtrl& List() const;
     std::vector<std::string> ListedWords() const;

@@ -4,6 +4,7 @@
 #include "brimlet/tests/ListWindow.h"
 #include "platform/ui/include/Edit.h"
 #include "tests/support/MarketProcess.h"
+#include "tests/support/Pump.h"
 
 #include <gmock/gmock.h>
 
@@ -149,8 +150,11 @@ TEST_F(QueryDialogs, TheWordListsInsertOnceDeleteAndHandBack) {
         drive::Click(dialog, CKeywordDlg::kInsert);
         EXPECT_EQ(dialog.GetDlgItemText(CKeywordDlg::kEntry), "");
         auto& list = dynamic_cast<CListCtrl&>(*dialog.GetDlgItem(CKeywordDlg::kList));
-        for (const int row : {0, 1}) list.SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
-        drive::Click(dialog, CKeywordDlg::kDelete);
+        for (const auto& removes : {std::function([&] { drive::Click(dialog, CKeywordDlg::kDelete); }), {[] { drive::Key("Delete"); }}}) {
+            list.SetItemState(0, LVIS_SELECTED, LVIS_SELECTED);
+            removes();
+            PumpUntilIdle();
+        }
         drive::Click(dialog, CKeywordDlg::kCaseSensitive);
         drive::Click(dialog, CKeywordDlg::kAnyWord);
         dialog.SendMessage(WM_COMMAND, IDOK);
