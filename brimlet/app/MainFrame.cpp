@@ -165,9 +165,10 @@ LRESULT CMainFrame::OnOpenQuery(WPARAM itemName, LPARAM) {
     if (!GlimberApp()->IsUserInControl()) return FALSE;
     const std::string& name = *reinterpret_cast<const std::string*>(itemName);
     CGlimberDocManager& documents = GlimberApp()->Documents();
-    if (GetSettingInt(SettingId::UpdateCurrentOnGo) && documents.LoadIntoLast(CGlimberDocTemplate::Kind::HeadlineList, name)) return TRUE;
+    const CDocument* list = nullptr;
+    if (GetSettingInt(SettingId::UpdateCurrentOnGo)) list = documents.LoadIntoLast(CGlimberDocTemplate::Kind::HeadlineList, name);
+    if (!list) list = documents.OpenDocumentFile(name);
     // One that was active already would leave the keys to the bar, where an arrow changes the query.
-    if (const CDocument* document = documents.OpenDocumentFile(name); document && !document->Views().empty())
-        document->Views().front()->SetFocus();
+    if (list && !list->Views().empty()) list->Views().front()->SetFocus();
     return TRUE;
 }

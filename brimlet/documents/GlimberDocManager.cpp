@@ -147,13 +147,13 @@ CDocument* CGlimberDocManager::OpenFile(const std::string& path) {
     return CDocManager::OpenDocumentFile(path);
 }
 
-bool CGlimberDocManager::LoadIntoLast(Kind kind, const std::string& itemName) {
+CGlimberDoc* CGlimberDocManager::LoadIntoLast(Kind kind, const std::string& itemName) {
     CGlimberDoc* last = nullptr;
     for (CGlimberDoc* document : UsersDocuments())
         if (document->GetDocTemplate() == &TemplateOf(kind)) last = document;
-    if (!last || !last->LoadQueryText(itemName)) return false;
+    if (!last || !last->LoadQueryText(itemName)) return nullptr;
     last->BringForward();
-    return true;
+    return last;
 }
 
 // ---- Templates

@@ -22,7 +22,8 @@ class CGlimberDocManager : public CDocManager {
 public:
     // Item names, document files and templates; a failure is told. Of a template it answers the first document.
     CDocument* OpenDocumentFile(const std::string& itemNameOrPath) override;
-    bool LoadIntoLast(CGlimberDocTemplate::Kind kind, const std::string& itemName); // the newest such window takes it and comes forward
+    // The newest such window takes it and comes forward. Null: there is none.
+    CGlimberDoc* LoadIntoLast(CGlimberDocTemplate::Kind kind, const std::string& itemName);
 
     CGlimberDocTemplate& TemplateOf(CGlimberDocTemplate::Kind kind) const;
     std::vector<CGlimberDoc*> AllDocuments() const;

@@ -84,9 +84,13 @@ TEST_F(QueryDialogs, TheNextSymbolTakesThePlaceOfTheLastOne) {
     ASSERT_TRUE(OpenList());
     Docked().GetDlgItem(Bar::kSymbols)->SetFocus();
     for (const char* keys : {"IBM", "XYZ"}) {
-        for (const char* key = keys; *key; ++key) drive::Key({*key});
+        for (const char* key = keys; *key; ++key) {
+            drive::Key({*key});
+            PumpUntilIdle();
+        }
         drive::Key("Return");
         EXPECT_TRUE(Soon([&] { return Newest().Fields().Text(QueryField::Symbol) == keys; }));
+        EXPECT_FALSE(Docked().IsChild(CWnd::GetFocus())) << "an arrow would take another symbol";
     }
 }
 
