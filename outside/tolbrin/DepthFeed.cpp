@@ -106,15 +106,24 @@ void DepthFeed::OpenBook(Book book, int flag, const std::string& symbol) {
     if (!layout) return;
     const auto opened = std::make_shared<OpenedBook>(OpenedBook{layout, symbol});
     m_books[{book, flag, symbol}] = opened;
-    WithInstrument(symbol, [this, key = std::tuple(book, flag, symbol), opened](const Instrument& instrument) {
+    AskForRows({book, flag, symbol}, opened, 0);
+}
+
+void DepthFeed::AskForRows(const BookKey& key, const std::shared_ptr<OpenedBook>& opened, int failures) {
+    WithInstrument(opened->symbol, [=, this](const Instrument& instrument) {
         const auto still = m_books.find(key);
-        if (!instrument.known || still == m_books.end() || still->second != opened) return;
+        if (still == m_books.end() || still->second != opened) return;
         opened->instrument = instrument;
-        opened->question = m_line.FollowBatches(Format("BOOK\t%s\t%s", opened->layout->name, opened->symbol), EndsBatch,
-                                                [this, opened](const Answer& batch) { PostRows(*opened, batch.rows); });
+        m_line.Stop(opened->question);
+        if (instrument.known)
+            opened->question = m_line.FollowBatches(Format("BOOK\t%s\t%s", opened->layout->name, opened->symbol), EndsBatch,
+                                                    [this, opened](const Answer& batch) {
+                                                        if (!batch.rows.empty()) PostRows(*opened, batch.rows);
+                                                    });
         // The market sends no row of an empty book. It answers in turn, so the next answer tells that there was none.
-        m_line.Ask("PING", [this, opened](Answer&) {
-            if (!opened->hasRows) Post({kBookStatus, 0, opened->symbol, {}});
+        m_line.Ask("PING", [=, this](const Answer& answer) {
+            if (opened->hasRows || TriesAgain(answer, failures, [=, this] { AskForRows(key, opened, failures + 1); })) return;
+            if (opened->instrument.known) Post({kBookStatus, 0, opened->symbol, {}});
         });
     });
 }

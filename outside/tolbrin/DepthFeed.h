@@ -15,6 +15,7 @@ public:
     void CloseBook(Book book, int flag, const std::string& symbol);
 
 private:
+    using BookKey = std::tuple<Book, int, std::string>;
     struct OpenedBook {
         const BookLayout* layout;
         std::string symbol;
@@ -22,10 +23,11 @@ private:
         int question = 0;
         bool hasRows = false;
     };
+    void AskForRows(const BookKey& key, const std::shared_ptr<OpenedBook>& opened, int failures);
     void PostRows(OpenedBook& book, std::string_view rows);
     void OnClosed() override;
 
-    std::map<std::tuple<Book, int, std::string>, std::shared_ptr<OpenedBook>> m_books;
+    std::map<BookKey, std::shared_ptr<OpenedBook>> m_books;
 };
 
 } // namespace tolbrin

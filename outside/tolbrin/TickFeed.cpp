@@ -3,6 +3,7 @@
 #include "outside/tolbrin/Log.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Calendar.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -121,8 +122,10 @@ bool IsSoundBar(std::string_view row) {
 }
 bool IsSoundDay(std::string_view row) { // whose last price may be a settlement, outside the range
     using namespace std::chrono;
-    const auto date = int(StartOf(row));
-    return ReadSoundPrices(row) && year_month_day(year(date / 10000), month(unsigned(date / 100 % 100)), day(unsigned(date % 100))).ok();
+    constexpr days kMonth{31}; // it may be dated by its last day
+    const auto number = int(StartOf(row));
+    const year_month_day date(year(number / 10000), month(unsigned(number / 100 % 100)), day(unsigned(number % 100)));
+    return ReadSoundPrices(row) && date.ok() && sys_days(date) <= sys_seconds(seconds(Now())) + kMonth;
 }
 bool IsSoundTick(std::string_view row) {
     if (row.starts_with("T\t")) return HasNumbers(row.substr(2), "nnc");

@@ -151,7 +151,7 @@ TEST(History, DamagedRowsAreLeftOutAndNamed) {
                  "1331130840\t4392\t4394\t4381\t4382\t-100\t47|1331130780\t4392\t4380\t4381\t4382\t48200\t47|"
                  "1331130720\t-4392\t4394\t4381\t4382\t48200\t47|1331130660\t4392\t4394\t4381\t438\t48200\t47|"
                  "1331130600\t4396\t4395\t4380\t4392\t\t"},
-        {"DAYS", "\t4331\t4441\t4328\t4375\t100\t\t9|20120230\t4331\t4441\t4328\t4375\t100\t\t9|"
+        {"DAYS", "99120307\t4331\t4441\t4328\t4375\t100\t\t9|\t4331\t4441\t4328\t4375\t100\t\t9|20120230\t4331\t4441\t4328\t4375\t100\t\t9|"
                  "20120306\t4331\t44.41\t4328\t4375\t100\t\t9|20120306\t4331\t4441\t4328\t4375\t-100\t\t9|"
                  "20120307\t4331\t4441\t4328\t4375\t100\t\t9"},
         {"TICKS", "T\t1331130606\t4333\t200\tN\t900\t3\t|Q\t1331130605\t4332|T\tsoon\t4331\t700|T\t1331130604\t4333\t-200\tN|"
@@ -198,6 +198,18 @@ TEST(History, AMarketThatFailsForAMomentIsAskedAgain) {
     const Received answer = days.NextOf(77);
     EXPECT_EQ(answer.Int(0), 0);
     EXPECT_EQ(answer.Int(4), 1);
+}
+
+TEST(Depth, AMarketThatFailsForAMomentIsAskedAgain) {
+    int questions = 0;
+    OwnMarket market(1, [&](const std::string& question) -> std::pair<std::string, int> {
+        if (question != "PING" && ++questions <= 2) return {"", -1};
+        if (question == "INFO") return {"S\tXyz\t1\ta", 0};
+        return {question == "BOOK" ? "full\t0\tB\tA\tQRTQ\t4392\t100\t1331130600\t1\t1" : "", questions <= 2 ? -1 : 0};
+    });
+    Client depth(tolbrin::kDepth, market.place);
+    ASSERT_EQ(tolbrin::OpenBook(depth.handle, tolbrin::Book::TotalView, "XYZ", 0), 0);
+    EXPECT_EQ(depth.NextOf(64).text, "XYZ");
 }
 
 TEST(History, TheSampleDay) {
