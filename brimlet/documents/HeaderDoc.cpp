@@ -10,7 +10,7 @@
 bool CHeaderDoc::MatchItemName(const ItemName& name) const {
     constexpr QueryField kCompared[] = {QueryField::Symbol, QueryField::Source, QueryField::Service, QueryField::Keyword,
                                         QueryField::Category};
-    const QueryFields own = Fields(), other(name.queryText);
+    const QueryFields own = Fields(), other = QueryFields(name.queryText).Normalized(); // all headlines have no symbol
     return !name.story && std::ranges::all_of(kCompared, [&](QueryField field) { return own.Text(field) == other.Text(field); });
 }
 

@@ -275,7 +275,7 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
         return TRUE;
     }
     if (IsForBar(message)) return message.message == WM_CHAR && (Frame().ForwardKeyToToolbar(UINT(message.wParam)), true);
-    return TakesClick(message) || TakesNumber(message) || TakesCtrlA(message) || TakesDigitWithCtrl(message)
+    return TakesClick(message) || TakesNumber(message) || TakesCtrlA(message) || TakesNumberWithCtrl(message)
            || CDialog::PreTranslateMessage(message);
 }
 
@@ -287,14 +287,19 @@ bool CDlgAlarmManual::TakesCtrlA(const MSG& message) {
     return true;
 }
 
-// The finger that has opened it by Ctrl+A may still be there as another begins the target. With Ctrl, a digit opens a workspace.
-bool CDlgAlarmManual::TakesDigitWithCtrl(const MSG& message) {
+static std::string NumberSign(UINT key) {
+    if (key >= '0' && key <= '9') return {char(key)};
+    if (key >= VK_NUMPAD0 && key <= VK_NUMPAD0 + 9) return std::to_string(key - VK_NUMPAD0);
+    return key == VK_OEM_PERIOD || key == VK_DECIMAL ? "." : key == VK_OEM_COMMA ? "," : "";
+}
+
+// The finger that has opened it by Ctrl+A may still be there as others begin the target. With Ctrl, a digit opens a workspace.
+bool CDlgAlarmManual::TakesNumberWithCtrl(const MSG& message) {
     if (message.wParam == VK_CONTROL && (message.message == WM_KEYDOWN || message.message == WM_KEYUP)) m_isCtrlHeld = false;
-    const UINT key = UINT(message.wParam), digit = key < VK_NUMPAD0 ? key - '0' : key - VK_NUMPAD0;
-    auto* box = dynamic_cast<CEdit*>(GetFocus());
-    if (!m_isCtrlHeld || !box || message.message != WM_KEYDOWN || digit > 9) return false;
-    box->ReplaceSel(std::to_string(digit));
-    return true;
+    const std::string sign = m_isCtrlHeld && message.message == WM_KEYDOWN ? NumberSign(UINT(message.wParam)) : "";
+    auto* box = sign.empty() ? nullptr : dynamic_cast<CEdit*>(GetFocus());
+    if (box) box->ReplaceSel(sign);
+    return box;
 }
 
 // Behind Tab or a click the keys are on a list. A number typed there is the target, also where a field begins with its first digit, and so

@@ -68,7 +68,7 @@ private:
     bool TakesClick(const MSG& message);
     bool TakesNumber(const MSG& message);
     bool TakesCtrlA(const MSG& message);
-    bool TakesDigitWithCtrl(const MSG& message);
+    bool TakesNumberWithCtrl(const MSG& message);
     bool IsWrittenHere(UINT character, const CWnd& focus) const;
     CWnd* BoxBeside(CPoint screen, bool writes) const;
     bool GoOnAt(CWnd* clicked, CPoint at); // true: it has taken the keys for that

@@ -84,6 +84,11 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     CQView::OnKeyUp(key, repeat, flags);
 }
 
+bool EChartView::DeletesUnderMouse(CPoint client) const {
+    const int pane = PaneAt(client);
+    return pane > 0 || (pane == 0 && GetPricePane()->Lines().HitTestLines(client));
+}
+
 bool EChartView::FollowExpression(const std::string& expression) {
     if (GetFocus() != this) m_restingMouse = GetCursorPos(); // the keys stay in the bar, which hands on Delete
     SetExpression(expression, false, false);

@@ -73,7 +73,7 @@ public:
     bool FollowOption(const std::string& symbol, SymbolLink side) override;
     void FollowPair(const std::string& request) override;
     void SetSymbolLink(SymbolLink link) override;
-    bool DeletesUnderMouse(CPoint client) const override { return PaneAt(client) > 0; }
+    bool DeletesUnderMouse(CPoint client) const override;
     void ReleaseSelection() override;
     void OnCaptionButton(CaptionBarControl& button) override;
     void SaveState(StreamData& stream) const override { m_files.SaveState(stream); }

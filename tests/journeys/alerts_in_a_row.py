@@ -40,10 +40,11 @@ with Desk() as desk:
         desk.press("Escape")
         desk.sees_no("Untriggered Alert*")
 
-    # Or with its first digit while Ctrl is still down.
-    for pause, first in (0.03, "4"), (0.08, "KP_4"), (0.15, "4"), (0.3, "KP_4"):
-        desk.hands("keydown", "ctrl", "key", "a", "sleep", pause, "keydown", first, "sleep", 0.03, "keyup", "ctrl", "keyup", first, "key", 6, "key", 7)
-        desk.sees("467", kind="Edit", inside="Untriggered Alert on NYSE:XYZ")
+    # Or while Ctrl is still down.
+    for pause, first, point in (0.03, "4", "period"), (0.08, "KP_4", "KP_Decimal"), (0.15, "4", "period"), (0.3, "KP_4", "KP_Decimal"):
+        desk.hands("keydown", "ctrl", "key", "a", "sleep", pause, "key", first, "keydown", point, "sleep", 0.03, "keyup", "ctrl", "keyup", point,
+                   "key", 6)
+        desk.sees("4.6", kind="Edit", inside="Untriggered Alert on NYSE:XYZ")
         desk.press("Escape")
         desk.sees_no("Untriggered Alert*")
 

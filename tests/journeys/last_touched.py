@@ -16,6 +16,19 @@ with Desk() as desk:
     desk.press("Delete")
     desk.answer("Delete *BUSY[?]", "Return")
 
+    # He may mean a line that he points at there, too.
+    chart = desk.sees(kind="EChartView", inside="*:BUSY,5 --*")
+    start, end, middle = ((chart.left + x, chart.top + 60) for x in (100, 300, 200))
+    desk.click("*:BUSY,5 --*")
+    desk.menu("Draw", "Line")
+    desk.drag(start, end)
+    desk.press("Escape")
+    choose("ABC")
+    choose("BUSY")
+    desk.hover(middle)
+    desk.press("Delete")
+    desk.answer("Delete *BUSY[?]", "Return")
+
     # Its own symbol leads the keys to the marked interval.
     desk.type("BUSY\n")
     desk.press("Delete")

@@ -4,7 +4,7 @@ from desk import Desk
 with Desk() as desk:
     desk.until(desk.has_quotes, "quotes")
 
-    def means(symbol, sheet):
+    def means(symbol, sheet, asks=False):
         """Both keys, and then the row is gone."""
         desk.until(lambda: desk.field("Symbol:").text.endswith(symbol), f"{symbol} in the bar")
         desk.press("ctrl+a")
@@ -12,6 +12,8 @@ with Desk() as desk:
         desk.press("Escape")
         desk.gets_keys("Ravolt *")
         desk.press("Delete")
+        if asks:
+            desk.answer(f"Delete *{symbol}[?]", "y")
         desk.sees_no(symbol, inside=sheet)
 
     # A hasty click ends a little further on in its row. Behind a symbol from the list he types what he does behind one that he has typed.
@@ -75,6 +77,6 @@ with Desk() as desk:
     desk.end()
     desk.start()
     desk.until(desk.has_quotes, "quotes")
-    means("MSFT", "Watch List")
+    means("MSFT", "Watch List", asks=True)  # he chose it yesterday
     desk.menu("Window", "*banks")
     desk.until(lambda: desk.field("Symbol:").text.endswith("IBM"), "the restored sheet's symbol in the bar")

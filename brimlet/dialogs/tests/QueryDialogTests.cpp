@@ -210,6 +210,13 @@ TEST_F(QueryDialogs, TheSheetMakesAQueryAndEditsIt) {
     EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
 }
 
+TEST_F(QueryDialogs, ANewQueryForAllHeadlinesLeavesTheLastListAlone) {
+    const CHeaderDoc* last = OpenList("!sym='IBM'");
+    InSheet(ID_NEW_QUERY, [](CDialog& sheet) { drive::Click(sheet, Page::kAllHeadlines); });
+    EXPECT_EQ(app->Documents().AllDocuments().size(), 2u);
+    EXPECT_EQ(last->Fields().Text(QueryField::Symbol), "IBM");
+}
+
 TEST_F(QueryDialogs, SymbolsAreTakenInCapitalsFromTheirList) {
     InSheet(ID_NEW_QUERY, [](CDialog& sheet) {
         drive::OnNextDialog(CSymbolDlg::kNumber, [](CDialog& dialog) {
