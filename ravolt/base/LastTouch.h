@@ -8,7 +8,7 @@ public:
     uint64_t Time() const { return m_time; } // of that, as TickCount64() counts
     void Stay(const CWnd& window);           // behind a press in it that chooses nothing, such as one on a scroll bar
     // Since then he has pressed or scrolled something outside the window and its frame, or his mouse has gone to what Delete would remove
-    // there, or he has just come back from another program.
+    // there, or he has just come back from another program or dialog.
     bool IsElsewhere(const CWnd& window, const CWnd* frame) const;
 
 private:

@@ -134,6 +134,7 @@ private:
     QuoteRecord* CurrentQuote() const { return m_rows.QuoteAt(CursorLine()); }
     std::string MeantSymbol() const;                   // the chosen row's, or another that he has typed since
     int LineOfSymbol(const std::string& symbol) const; // -1: none
+    bool IsMeantForDialog() const;                     // Enter
     bool IsRowMeant() const;
     int MeantLine() const;
     int ChooseMeant();

@@ -4,6 +4,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Services.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Clipboard.h"
 #include "ravolt/alerts/AlarmList.h"
 #include "ravolt/base/AlarmPreset.h"
@@ -34,6 +35,12 @@ void EQuoteView::SetCurrentRow(int line, bool link) {
 
 // ---- Keys
 
+// Behind Show Symbol in a dialog it would take that symbol away again.
+bool EQuoteView::IsMeantForDialog() const {
+    const CWnd* pressed = IsCursorLatest() ? nullptr : PressedWindow();
+    return pressed && pressed->GetTopLevelParent() != Frame().GetFrameWindow();
+}
+
 void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     constexpr UINT kF2 = VK_F1 + 1;
     if (IsEditing()) {
@@ -44,7 +51,9 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     constexpr uint64_t kLookMs = 5000; // at each row's charts
     if (key == VK_SPACE || key == VK_UP || key == VK_DOWN) HoldOrder(kLookMs);
     switch (key) {
-    case VK_RETURN: return SetCurrentRow(CursorLine(), true);
+    case VK_RETURN:
+        if (!IsMeantForDialog()) SetCurrentRow(CursorLine(), true);
+        return;
     case VK_SPACE: return SetCurrentRow(CursorLine() + (IsKeyPressed(VK_SHIFT) ? -1 : 1), true);
     case VK_INSERT: return HoveredColumn() >= 0 ? InsertColumn(HoveredColumn()) : InsertRow("");
     case VK_DELETE:

@@ -16,6 +16,19 @@ with Desk() as desk:
         desk.sees(f"Last >= {after}.00*", inside="Alerts*")
         desk.gets_keys("Alerts*")
 
+    # He has gone back from the list, which still lies in front with its alert.
+    desk.click("MSFT", inside="Watch List*")
+    desk.press("ctrl+shift+a")
+    desk.gets_keys("Alerts*")
+    desk.hands("key", "End", "sleep", 0.6, "key", "alt+Tab")
+    desk.gets_keys("Ravolt *")
+    desk.press("Delete")
+    desk.answer("Delete *MSFT[?]", "n")
+    desk.press("ctrl+shift+a")
+    desk.gets_keys("Alerts*")
+    desk.press("Escape")
+    desk.sees_no("Alerts", kind="Dialog")
+
     # The list has gone, and the next keys may still be meant for it.
     desk.click("MSFT", inside="Watch List*")
     desk.press("ctrl+shift+a")
@@ -34,3 +47,17 @@ with Desk() as desk:
     desk.press("d", "d")
     desk.sees("Row", kind="item")
     desk.sees("BUSY", inside="Watch List*")
+
+    # Enter behind Show Symbol doesn't take that symbol away again.
+    desk.click("*XYZ*", inside="Watch List*")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *XYZ")
+    desk.type("1")
+    desk.press("shift+Tab", "Up", "Return")
+    desk.sees("Triggered Alert on *XYZ")
+    desk.click("BUSY", inside="Watch List*")
+    desk.sees("*BUSY,5 --*")
+    desk.click("Show Symbol", inside="Triggered Alert on *XYZ")
+    desk.sees("*XYZ,5 --*")
+    desk.press("Return", "ctrl+a")
+    desk.gets_keys("Untriggered Alert on *XYZ")

@@ -768,12 +768,18 @@ void ToAllDesktopWindows(UINT message, WPARAM wParam, LPARAM lParam) {
     for (HWND window : windows) ::SendMessage(window, message, wParam, lParam);
 }
 
-// Without keys because its dialog has closed, the program gets them back at once.
+// He comes back to the main window from one that still stands, here or in another program. A dialog that has closed leads there by itself.
 void NoteKeysAt(QWindow* window) {
     static QPointer<QWindow> s_last;
     static bool s_isAway = false;
-    if (window && std::exchange(s_isAway, false)) s_returned = TickCount64();
-    if (!window) s_isAway = s_last && s_last->isVisible();
+    const bool stands = s_last && s_last != window && s_last->isVisible();
+    if (!window) {
+        s_isAway = stands;
+        return;
+    }
+    const CWnd* main = AfxGetMainWnd();
+    const bool isMain = main && main->m_hWnd && main->Peer()->Widget()->windowHandle() == window;
+    if (std::exchange(s_isAway, false) || (stands && isMain)) s_returned = TickCount64();
     s_last = window;
 }
 
