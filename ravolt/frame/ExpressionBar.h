@@ -43,6 +43,7 @@ public:
     void ReturnFormula();                                   // a refused one, to be mended, unless he has done something else since
     bool IsTyping() const;                                  // what is in the boxes isn't applied yet
     bool HasTypedSymbol() const;                            // half-typed, or refused with its interval
+    std::string HiddenText() const;                         // that, for the status line; empty while the bar can be seen
     bool TakesInput(const MSG& message);                    // of the frame's keys and clicks, before anybody else
     bool LeavesToView(const MSG& message);                  // arrows and the like, after Enter
     void KeepDuring(const std::function<void()>& activate); // the main window comes back, from a dialog for instance

@@ -61,10 +61,14 @@ static std::string TypedText(CComboBox& box) {
 }
 
 void ExpressionBar::TellTyped() const {
-    if (!IsWriting() || (m_wndExpressionBar.GetStyle() & WS_VISIBLE)) return;
+    if (const std::string note = HiddenText(); !note.empty()) m_frame.SetNote(note);
+}
+
+std::string ExpressionBar::HiddenText() const {
+    if (!IsWriting() || (m_wndExpressionBar.GetStyle() & WS_VISIBLE)) return "";
     const std::string symbol = m_typed.symbol ? SymbolBox()->GetWindowText() : "";
     const std::string interval = m_typed.interval ? IntervalBox()->GetWindowText() : "";
-    m_frame.SetNote("Typed: " + symbol + (symbol.empty() || interval.empty() ? "" : ",") + interval);
+    return "Typed: " + symbol + (symbol.empty() || interval.empty() ? "" : ",") + interval;
 }
 
 // A comma behind the symbol leads on to the interval.

@@ -300,7 +300,9 @@ void CMainFrame::OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) {
 
 std::string CMainFrame::GetMessageString(UINT id) const {
     if (id != kIdleMessage) return CMDIFrameWnd::GetMessageString(id);
-    return !m_note.empty() ? m_note : IsReady() ? "Ready" : m_statusText;
+    if (!m_note.empty()) return m_note;
+    const std::string typed = m_expression ? m_expression->HiddenText() : "";
+    return !typed.empty() ? typed : IsReady() ? "Ready" : m_statusText;
 }
 
 // One that is closing can take nothing over from a second start, which waits for its end instead.

@@ -73,6 +73,9 @@ TEST(ExpressionBar, HiddenTellsInTheStatusLineWhatIsTyped) {
     frame.Type(kSymbol, "kox,");
     frame.Type(kInterval, "15");
     EXPECT_EQ(shown(), "Typed: kox,15");
+    frame.frame->SetNote("Something else");
+    frame.frame->SetNote("");
+    EXPECT_EQ(shown(), "Typed: kox,15") << "it waits for the next letters";
 }
 
 TEST(ExpressionBar, LeavesF1ToTheWindowOnTop) {
