@@ -44,7 +44,7 @@ CFilterBar::CFilterBar() : m_values(FilterValuesOf({})) {
     m_values.service.clear(); // until the library has named its services
     for (const int notice : {CBN_EDITCHANGE, CBN_SELCHANGE}) OnControlRange(kSymbols, kDaysBack, notice, &CFilterBar::TakeValue);
     OnControlRange(kSymbols, kKeywords, CBN_DROPDOWN, &CFilterBar::OnDropDown);
-    OnControlRange(kSource, kDaysBack, CBN_CLOSEUP, &CFilterBar::OnListClosed);
+    OnControlRange(kSymbols, kDaysBack, CBN_CLOSEUP, &CFilterBar::OnListClosed);
     OnCommand(kSymbolList, &CFilterBar::OnSymbolList);
     OnCommand(kSymbolSearch, &CFilterBar::OnSymbolSearch);
     OnCommand(kKeywordList, &CFilterBar::OnKeywordList);
@@ -217,10 +217,10 @@ void CFilterBar::OnDropDown(UINT id) {
     TakeValue(kSource);
 }
 
-// Behind a look into one a symbol is typed, and its letters would choose there. Tab leads on.
+// Behind a look into one a symbol or keyword is typed anew; elsewhere its letters would choose again. Tab leads on.
 void CFilterBar::OnListClosed(UINT id) {
     const CWnd *box = GetDlgItem(id), *focus = GetFocus();
-    if (id != kKeywords && (focus == box || box->IsChild(focus))) SelectSymbols();
+    if (focus == box || box->IsChild(focus)) SelectField(id == kKeywords ? id : UINT(kSymbols));
 }
 
 // ---- Buttons. While a dialog is open, another program may close the window around this bar.

@@ -81,7 +81,10 @@ CFilterProp::CFilterProp(CHeaderDoc* document) : CPropertyPage(kNumber, "Query",
     m_values.alert = document ? document->IsAlertEnabled() : GetSettingInt(SettingId::AlertEnabled) != 0;
 
     OnCommandRange(kAllHeadlines, kCustomSearch, &CFilterProp::OnKindChosen);
-    for (const UINT id : {kSymbols, kKeywords}) OnControlRange(id, id, CBN_DROPDOWN, &CFilterProp::OnDropDown);
+    for (const UINT id : {kSymbols, kKeywords}) {
+        OnControlRange(id, id, CBN_DROPDOWN, &CFilterProp::OnDropDown);
+        OnControlRange(id, id, CBN_CLOSEUP, &CFilterProp::OnListClosed);
+    }
     OnCommand(kSymbolList, &CFilterProp::OnSymbolList);
     OnCommand(kSymbolSearch, &CFilterProp::OnSymbolSearch);
     OnCommand(kKeywordList, &CFilterProp::OnKeywordList);
@@ -152,6 +155,11 @@ void CFilterProp::ShowChosen(UINT field) {
 
 void CFilterProp::OnDropDown(UINT id) {
     FillHistory(ComboOf(*this, id), m_values.filter.service, id == kSymbols ? HistoryField::Symbol : HistoryField::Keyword);
+}
+
+// What is typed next takes the choice's place.
+void CFilterProp::OnListClosed(UINT id) {
+    if (GetDlgItem(id)->IsChild(GetFocus())) ComboOf(*this, id).SetEditSel(0, -1);
 }
 
 void CFilterProp::OnSymbolList() {

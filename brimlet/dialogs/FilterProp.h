@@ -50,6 +50,7 @@ private:
     void OnKindChosen();
     void ShowChosen(UINT field);
     void OnDropDown(UINT id);
+    void OnListClosed(UINT id);
     void OnSymbolList();
     void OnSymbolSearch();
     void OnKeywordList();

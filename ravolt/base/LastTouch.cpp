@@ -16,13 +16,13 @@ void LastTouch::Stay(const CWnd& window) {
 }
 
 // Behind a click there the program has the keys a moment later.
-bool LastTouch::HasJustReturned() const {
-    constexpr uint64_t kClick = 500, kLook = 1500; // ms
-    return ReturnTime() > m_time + kClick && TickCount64() - ReturnTime() < kLook;
+bool LastTouch::HasReturnedSince() const {
+    constexpr uint64_t kClick = 500; // ms
+    return ReturnTime() > m_time + kClick;
 }
 
 bool LastTouch::IsElsewhere(const CWnd& window, const CWnd* frame) const {
-    if (!m_time || HasJustReturned()) return true;
+    if (!m_time || HasReturnedSince()) return true;
     const CWnd* pressed = PressedWindow();
     const uint32_t presses = PressCount() - m_presses;
     if (presses > 1 || (presses == 1 && !(pressed && (pressed == &window || pressed == frame)))) return true;

@@ -8,11 +8,11 @@ public:
     uint64_t Time() const { return m_time; } // of that, as TickCount64() counts
     void Stay(const CWnd& window);           // behind a press in it that chooses nothing, such as one on a scroll bar
     // Since then he has pressed or scrolled something outside the window and its frame, or his mouse has gone to what Delete would remove
-    // there, or he has just come back from another program or dialog.
+    // there, or he has come back from another program or dialog.
     bool IsElsewhere(const CWnd& window, const CWnd* frame) const;
 
 private:
-    bool HasJustReturned() const;
+    bool HasReturnedSince() const;
 
     uint32_t m_presses = 0, m_wheels = 0;
     CPoint m_mouse; // on the screen

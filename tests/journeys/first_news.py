@@ -85,6 +85,11 @@ with Desk(program="brimlet") as desk:
     desk.choose("Service", "Market Wire (MW)")
     desk.type("ABC\n")
     desk.sees("Sample: ABC, Market Wire (MW)*")
+    box = desk.field("Symbol")
+    desk.click((box.left + box.width - 8, box.middle[1]))
+    desk.click(desk.sees("MSFT", kind="cell"))
+    desk.type("GE\n")
+    desk.sees("Sample: GE, Market Wire (MW)*")
     desk.click(desk.field("Service"))  # he only looks
     desk.sees("All Sources", kind="cell")
     desk.press("Escape")

@@ -1,4 +1,7 @@
 """Keys behind what has just closed or opened: a bounce does nothing there, and Delete takes no stock that was meant for an alert."""
+import os
+import signal
+
 from desk import Desk
 
 with Desk() as desk:
@@ -61,3 +64,18 @@ with Desk() as desk:
     desk.sees("*XYZ,5 --*")
     desk.press("Return", "ctrl+a")
     desk.gets_keys("Untriggered Alert on *XYZ")
+    desk.press("Escape")
+
+    # While the program is busy, what is typed behind Enter doesn't change what the dialog has taken.
+    desk.click("BUSY", inside="Watch List*")
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.type("700")
+    desk.sees("700", inside="Position")
+    os.kill(desk.process.pid, signal.SIGSTOP)
+    desk.hands("key", "Return", "key", 1, "key", 5, "key", "Return")
+    os.kill(desk.process.pid, signal.SIGCONT)
+    desk.sees_no("Use Bid*")
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.sees("700", inside="Position")

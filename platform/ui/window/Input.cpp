@@ -164,6 +164,9 @@ bool TakesPressBesideMenu(QObject& object, QMouseEvent& event) {
     return true;
 }
 
+// What was typed behind a dialog's Enter, while the program was busy, still comes there, and would change what it has just taken.
+bool IsAnswered(const QWidget& window) { return window.windowType() == Qt::Dialog && window.isHidden(); }
+
 class InputFilter : public QObject {
 public:
     bool eventFilter(QObject* object, QEvent* event) override {
@@ -205,7 +208,10 @@ public:
             if (HasNoTip(object)) QToolTip::hideText();
             return false;
         case QEvent::KeyPress:
-        case QEvent::KeyRelease: return object->isWidgetType() && Key(static_cast<QWidget*>(object), static_cast<QKeyEvent*>(event));
+        case QEvent::KeyRelease: {
+            auto* widget = object->isWidgetType() ? static_cast<QWidget*>(object) : nullptr;
+            return widget && (IsAnswered(*widget->window()) || Key(widget, static_cast<QKeyEvent*>(event)));
+        }
         case QEvent::ShortcutOverride: // keys come as keys: accelerators and mnemonics are the windows' own business
             if (!object->isWidgetType() || !WindowPeer::Of(static_cast<QWidget*>(object))) return false;
             if (IsForToolkitDialog(*static_cast<QWidget*>(object), *static_cast<QKeyEvent*>(event))) return false;
