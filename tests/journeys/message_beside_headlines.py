@@ -35,8 +35,10 @@ with Desk(speed=10) as desk:
 
     wait_for_headline()
     pressed = desk.market.ask("NEWS", "list", "", "", "", "", 1)[0][5]
+    desk.freeze("market")  # no other comes before he has seen it
     popup = desk.sees("Hollet Alerts")
-    desk.hands("mousemove", popup.left + 180, popup.top + 18, "sleep", 0.6, "mousedown", 1)  # once it has been seen
+    desk.hands("mousemove", popup.left + 180, popup.top + 18, "sleep", 0.8, "mousedown", 1)
+    desk.thaw("market")
     wait_for_headline()
     desk.hands("mouseup", 1)
     desk.sees(pressed, kind="WebView")
