@@ -43,7 +43,7 @@ constexpr std::pair<UINT, QueryField> kFieldOfControl[] = {
 CFilterBar::CFilterBar() : m_values(FilterValuesOf({})) {
     m_values.service.clear(); // until the library has named its services
     for (const int notice : {CBN_EDITCHANGE, CBN_SELCHANGE}) OnControlRange(kSymbols, kDaysBack, notice, &CFilterBar::TakeValue);
-    OnControlRange(kSymbols, kKeywords, CBN_DROPDOWN, &CFilterBar::OnDropDown);
+    OnControlRange(kSymbols, kDaysBack, CBN_DROPDOWN, &CFilterBar::OnListOpens);
     OnControlRange(kSymbols, kDaysBack, CBN_CLOSEUP, &CFilterBar::OnListClosed);
     OnCommand(kSymbolList, &CFilterBar::OnSymbolList);
     OnCommand(kSymbolSearch, &CFilterBar::OnSymbolSearch);
@@ -215,6 +215,12 @@ void CFilterBar::OnDropDown(UINT id) {
     FillSources(box, ServiceLists(m_values.service));
     if (!SelectSource(box, m_values.source)) box.SetCurSel(0);
     TakeValue(kSource);
+}
+
+// What is typed there takes the old text's place, though the list is still open.
+void CFilterBar::OnListOpens(UINT id) {
+    if (id <= kKeywords) OnDropDown(id);
+    if (id == kSymbols || id == kKeywords || id == kDaysBack) ComboOf(*this, id).SetEditSel(0, -1);
 }
 
 // Behind a look into one a symbol or keyword is typed anew; elsewhere its letters would choose again. Tab leads on.

@@ -51,6 +51,7 @@ private:
 
     void TakeValue(UINT id);
     void OnDropDown(UINT id);
+    void OnListOpens(UINT id);
     void OnListClosed(UINT id);
     void SelectField(UINT id);
     void TakeChosen(UINT id, const std::string& text);

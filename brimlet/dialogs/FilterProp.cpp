@@ -81,10 +81,8 @@ CFilterProp::CFilterProp(CHeaderDoc* document) : CPropertyPage(kNumber, "Query",
     m_values.alert = document ? document->IsAlertEnabled() : GetSettingInt(SettingId::AlertEnabled) != 0;
 
     OnCommandRange(kAllHeadlines, kCustomSearch, &CFilterProp::OnKindChosen);
-    for (const UINT id : {kSymbols, kKeywords}) {
-        OnControlRange(id, id, CBN_DROPDOWN, &CFilterProp::OnDropDown);
-        OnControlRange(id, id, CBN_CLOSEUP, &CFilterProp::OnListClosed);
-    }
+    for (const UINT id : {kSymbols, kKeywords}) OnControlRange(id, id, CBN_DROPDOWN, &CFilterProp::OnDropDown);
+    OnControlRange(kSymbols, kCategory, CBN_CLOSEUP, &CFilterProp::OnListClosed);
     OnCommand(kSymbolList, &CFilterProp::OnSymbolList);
     OnCommand(kSymbolSearch, &CFilterProp::OnSymbolSearch);
     OnCommand(kKeywordList, &CFilterProp::OnKeywordList);
@@ -157,9 +155,12 @@ void CFilterProp::OnDropDown(UINT id) {
     FillHistory(ComboOf(*this, id), m_values.filter.service, id == kSymbols ? HistoryField::Symbol : HistoryField::Keyword);
 }
 
-// What is typed next takes the choice's place.
+// What is typed next takes the choice's place, or is a symbol: its letters would choose again.
 void CFilterProp::OnListClosed(UINT id) {
-    if (GetDlgItem(id)->IsChild(GetFocus())) ComboOf(*this, id).SetEditSel(0, -1);
+    if (id == kSymbols || id == kKeywords) {
+        if (GetDlgItem(id)->IsChild(GetFocus())) ComboOf(*this, id).SetEditSel(0, -1);
+    } else if (GetFocus() == GetDlgItem(id) && IsHandOnMouse())
+        GotoDlgCtrl(GetDlgItem(kSymbols));
 }
 
 void CFilterProp::OnSymbolList() {

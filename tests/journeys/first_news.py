@@ -23,6 +23,7 @@ with Desk(program="brimlet") as desk:
     desk.gets_keys("New Query*")
     desk.click("All Headlines", inside="New Query*")
     desk.click("Custom Search", inside="New Query*")
+    desk.choose("Service", "Sample News (SN)", inside="New Query*")
     desk.type("GE\n")
     desk.sees("Sample: GE, *")
     desk.press("ctrl+F4")
@@ -90,6 +91,11 @@ with Desk(program="brimlet") as desk:
     desk.click(desk.sees("MSFT", kind="cell"))
     desk.type("GE\n")
     desk.sees("Sample: GE, Market Wire (MW)*")
+    desk.click((box.left + box.width - 8, box.middle[1]))
+    desk.sees("MSFT", kind="cell")
+    desk.type("SPL")  # it isn't in the list
+    desk.press("Escape", "Return")
+    desk.sees("Sample: SPL, Market Wire (MW)*")
     desk.click(desk.field("Service"))  # he only looks
     desk.sees("All Sources", kind="cell")
     desk.press("Escape")
