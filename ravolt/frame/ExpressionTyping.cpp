@@ -25,7 +25,12 @@
 #include <utility>
 
 void ExpressionBar::Enter(Phase phase) {
+    const bool wasTold = !HiddenText().empty();
     m_phase = phase;
+    if (wasTold && !IsWriting()) {
+        m_frame.SetNote("", this);
+        m_frame.SetMessageText(kIdleMessage); // which it may have become again meanwhile
+    }
     if (!IsWriting()) return;
     m_typedFor = Frame().GetTopView();
     m_formula.clear();
@@ -61,7 +66,7 @@ static std::string TypedText(CComboBox& box) {
 }
 
 void ExpressionBar::TellTyped() const {
-    if (const std::string note = HiddenText(); !note.empty()) m_frame.SetNote(note);
+    if (const std::string note = HiddenText(); !note.empty()) m_frame.SetNote(note, this);
 }
 
 std::string ExpressionBar::HiddenText() const {

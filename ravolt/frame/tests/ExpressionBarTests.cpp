@@ -76,6 +76,12 @@ TEST(ExpressionBar, HiddenTellsInTheStatusLineWhatIsTyped) {
     frame.frame->SetNote("Something else");
     frame.frame->SetNote("");
     EXPECT_EQ(shown(), "Typed: kox,15") << "it waits for the next letters";
+    for (const char* letter : {"k", "o"}) {
+        frame.bar.ForwardKey(UINT(*letter));
+        EXPECT_TRUE(shown().starts_with("Typed"));
+        *letter == 'k' ? frame.bar.Apply() : frame.bar.DropTyped();
+        EXPECT_FALSE(shown().starts_with("Typed"));
+    }
 }
 
 TEST(ExpressionBar, LeavesF1ToTheWindowOnTop) {
