@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <charconv>
 #include <cmath>
 #include <regex>
@@ -415,9 +416,9 @@ std::optional<double> TypedUnits(const std::string& text, uint8_t type) {
     std::smatch parts;
     if (std::regex_match(text, kDecimal)) return ParseDouble(text) / kUnits[type];
     if (std::regex_match(text, parts, kFraction)) {
-        const double denominator = ParseDouble(parts.str(3));
-        if (denominator == 0) return {};
-        return (ParseDouble(parts.str(1)) + ParseDouble(parts.str(2)) / denominator) / kUnits[type];
+        const int numerator = ParseInt(parts.str(2)), denominator = ParseInt(parts.str(3));
+        if (denominator < 2 || !std::has_single_bit(unsigned(denominator)) || numerator >= denominator) return {}; // a slip, such as 77/50
+        return (ParseDouble(parts.str(1)) + double(numerator) / denominator) / kUnits[type];
     }
     if (!IsFractionalPriceType(type) || !std::regex_match(text, parts, kNotation)) return {};
     const double units = FractionText(text, type).Value();
