@@ -146,8 +146,11 @@ CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId
         m_steppedPart = id;
         return TRUE;
     });
-    BindMessage(WM_CONTROL_MINUS, [this](WPARAM, LPARAM) {
-        CheckRadioButton(kLong, kShort, kShort);
+    BindMessage(WM_CONTROL_MINUS, [this](WPARAM place, LPARAM) {
+        if (place) // behind a digit it is a slip, which OK is to refuse
+            static_cast<CEdit&>(*GetDlgItem(kShares)).ReplaceSel("-");
+        else
+            CheckRadioButton(kLong, kShort, kShort);
         return 1;
     });
 }
@@ -199,7 +202,8 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
         return dx.Fail("Write the number of shares without a point: 1500, or 1,5 for one and a half.");
     const std::string plain = PlainNumber(Trim(text)).value_or("?");
     const double shares = ParseDouble(plain);
-    if (!(shares >= 0 && shares <= kMostShares) || !(plain.empty() || IsNumber(plain)))
+    const bool isTyped = plain.empty() || (IsNumber(plain) && plain.find_first_of("eE") == plain.npos); // 4e3 is a slip for 43
+    if (!(shares >= 0 && shares <= kMostShares) || !isTyped)
         return dx.Fail(Format("Enter a number of shares in range [0..%u].", kMostShares) + MarksHint(text));
     if (plain.empty() && m_position.IsHeld()) return dx.Fail("Enter the number of shares. 0 removes the position.");
     if (const auto date = ReadDate(GetDlgItemText(kMonth))) ShowDate(*date); // typed as a whole into the first of its boxes

@@ -145,13 +145,13 @@ void CEdit::LineScroll(int lines, int characters) {
 
 void CFloatEdit::OnChar(UINT character, UINT repeat, UINT flags) {
     constexpr size_t kMostDecimals = 4;
+    int start = 0, end = 0;
+    GetSel(start, end);
     if (character == '-') {
-        if (CWnd* parent = GetParent()) parent->PostMessage(WM_USER + 229);
+        if (CWnd* parent = GetParent()) parent->PostMessage(WM_USER + 229, WPARAM(start));
         return;
     }
     if (IsDigit(character)) {
-        int start = 0, end = 0;
-        GetSel(start, end);
         std::string text = GetWindowText();
         text.replace(size_t(start), size_t(end - start), 1, char(character));
         const size_t point = text.find_first_of(DesktopMarks() == NumberMarks::Comma ? ".," : ".");

@@ -69,8 +69,11 @@ TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
     EnterPosition(
         0, [](CDialog& dialog) { drive::Set(dialog, 1004, "30000"), drive::Set(dialog, 1088, "20.06"), drive::Set(dialog, 1005, "9.95"); });
     EnterPosition(2, [&](CDialog& dialog) {
-        drive::Set(dialog, 1004, "3000000000");
-        drive::Click(dialog, IDOK);
+        for (const char* shares : {"3000000000", "4e3", "5"}) {
+            drive::Set(dialog, 1004, shares);
+            if (*shares == '5') dialog.SendMessage(WM_CONTROL_MINUS, 1); // typed behind it
+            drive::Click(dialog, IDOK);
+        }
         drive::Set(dialog, 1004, "200");
         for (const char* price : {"fifty", "-5"}) {
             drive::Set(dialog, 1088, price);
@@ -84,8 +87,8 @@ TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
         NMUPDOWN step{{dialog.GetDlgItem(1095)->m_hWnd, 1095, UDN_DELTAPOS}, 0, 1};
         dialog.SendMessage(WM_NOTIFY, 1095, LPARAM(&step));
     });
-    EXPECT_THAT(live.boxes,
-                ElementsAre("Enter a number of shares in range [0..2147483647].", "Enter a price.", "A stock's price is always above 0."));
+    constexpr char kShares[] = "Enter a number of shares in range [0..2147483647].";
+    EXPECT_THAT(live.boxes, ElementsAre(kShares, kShares, kShares, "Enter a price.", "A stock's price is always above 0."));
     EXPECT_EQ(Shown(*sheet, 2, Field::PositionDate), "01/01/2011");
 
     for (int trades = 0; trades < 2; ++trades) {
