@@ -96,6 +96,8 @@ with Desk(program="brimlet") as desk:
     desk.type("SPL")  # it isn't in the list
     desk.press("Escape", "Return")
     desk.sees("Sample: SPL, Market Wire (MW)*")
+    desk.press("alt+d", "alt+Down", "Down", "Tab")  # out of the open list
+    desk.until(lambda: desk.field("Days Back").text == "30", "the marked number")
     desk.click(desk.field("Service"))  # he only looks
     desk.sees("All Sources", kind="cell")
     desk.press("Escape")

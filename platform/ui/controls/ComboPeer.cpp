@@ -339,13 +339,13 @@ void ComboPeer::Open() {
     auto* list = PeerOf<ListPeer>(*List());
     if (!list) return;
     FindCurrent();
-    const int marked = m_current < 0 && m_edit && !Text().empty() ? m_items->Find(-1, Text(), false) : m_current; // W is Weekly
-    list->Select(marked);
+    if (m_current < 0 && m_edit && !Text().empty()) m_current = m_items->Find(-1, Text(), false); // W is Weekly
+    list->Select(m_current);
     PlaceList();
     mouse = GetCursorPos();
     m_open = true;
     list->Wnd().ShowWindow(SW_SHOWNA);
-    if (m_items->Has(marked)) list->View()->scrollTo(m_items->index(marked));
+    if (m_items->Has(m_current)) list->View()->scrollTo(m_items->index(m_current));
     if (!m_watch) m_watch = std::make_unique<OutsideWatch>(*this);
     qApp->installEventFilter(m_watch.get());
     Widget()->update();
@@ -365,10 +365,19 @@ void ComboPeer::Close(int chosen) {
     m_open = false;
     qApp->removeEventFilter(m_watch.get());
     if (m_list) m_list->ShowWindow(SW_HIDE);
-    if (taken) m_current = chosen, ShowCurrent();
+    if (taken)
+        m_current = chosen, ShowCurrent();
+    else
+        FindCurrent();
     if (Widget()) Widget()->update();
     if (!Notify(taken ? CBN_SELENDOK : CBN_SELENDCANCEL) || !Notify(CBN_CLOSEUP)) return;
     if (taken) Notify(CBN_SELCHANGE);
+}
+
+// Tab takes what is marked there, but a typed text isn't replaced by an entry that only begins like it.
+void ComboPeer::CloseBehindFocus() {
+    const bool takesMarked = m_open && !keepOpen && IsKeyPressed(VK_TAB) && Marked() != m_current;
+    Close(takesMarked ? Marked() : -1);
 }
 
 void ComboPeer::Pressed() {
@@ -452,7 +461,7 @@ LRESULT ComboPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_KILLFOCUS:
         ControlPeer::Default(message, wParam, lParam);
         if (Of(self) != this) return 0;
-        if (message == WM_KILLFOCUS) Close(IsKeyPressed(VK_TAB) ? Marked() : -1); // Tab takes what is marked there
+        if (message == WM_KILLFOCUS) CloseBehindFocus();
         if (Of(self) == this) Notify(message == WM_SETFOCUS ? CBN_SETFOCUS : CBN_KILLFOCUS);
         return 0;
     case WM_COMMAND: { // from the field
@@ -469,7 +478,7 @@ LRESULT ComboPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
             Notify(CBN_SETFOCUS);
             break;
         case EN_KILLFOCUS:
-            Close(-1);
+            CloseBehindFocus();
             if (Of(self) != this) return 0;
             Widget()->update();
             Notify(CBN_KILLFOCUS);

@@ -56,6 +56,7 @@ private:
     void ShowCurrent(); // the text of the chosen entry
     void FindCurrent(); // the text may have been typed or set since the last choice
     void Choose(int index);
+    void CloseBehindFocus();
     void PlaceList();
 
     std::shared_ptr<ItemModel> m_items = std::make_shared<ItemModel>();

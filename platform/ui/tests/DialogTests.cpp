@@ -290,6 +290,37 @@ TEST_F(Dialogs, MarkALineThatMayBeReplacedAndNoLetter) {
     });
 }
 
+TEST_F(Dialogs, TakeWhatIsMarkedInAnOpenListAtTab) {
+    enum { kBox = 1, kNext = 2 };
+    constexpr UINT kF4 = VK_F1 + 3;
+    const DlgRow rows[] = {Choice(kBox, "Days:", {}, {"1", "10", "30"}).Editable(), Text(kNext, "Next:")};
+    ParamDialog dialog(params);
+    dialog.SetRows(rows, &params);
+    Run(dialog, [&](ParamDialog& d) {
+        auto& box = dynamic_cast<CComboBox&>(*d.GetDlgItem(kBox));
+        const auto leave = [&](const std::string& before, const std::vector<UINT>& keysInList) {
+            box.SetWindowText(before);
+            box.SetFocus();
+            SendKeyInput(kF4);
+            PumpUntilIdle();
+            EXPECT_TRUE(box.GetDroppedState());
+            box.SetEditSel(0, -1);
+            for (const UINT key : keysInList) SendKeyInput(key);
+            SendKeyInput(VK_TAB);
+            PumpUntilIdle();
+            EXPECT_FALSE(box.GetDroppedState());
+            EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(kNext));
+            return box.GetWindowText();
+        };
+        EXPECT_EQ(leave("1", {VK_DOWN}), "10");
+        EXPECT_EQ(leave("3", {}), "3") << "30 is marked, but nobody has chosen it";
+        EXPECT_EQ(leave("1", {'3'}), "3");
+        EXPECT_EQ(leave("1", {'3', VK_UP}), "10");
+        box.KeepOpen(true);
+        EXPECT_EQ(leave("1", {VK_DOWN}), "1") << "several can be ticked there, and Tab ticks none";
+    });
+}
+
 TEST_F(Dialogs, EndedWhileMadeAreNeverShown) {
     ParamDialog dialog(params), inner(params);
     bool shown = false;
