@@ -141,14 +141,7 @@ void CFilterBar::SetFilter(const FilterValues& values) {
     m_values = m_settled = values;
 }
 
-void CFilterBar::SelectSymbols() { SelectField(kSymbols); }
-
-void CFilterBar::SelectField(UINT id) {
-    if (!IsWindowVisible() || !GetDlgItem(id)->IsWindowEnabled()) return;
-    CComboBox& field = ComboOf(*this, id);
-    field.SetFocus();
-    field.SetEditSel(0, -1);
-}
+void CFilterBar::SelectSymbols() { SelectField(*this, kSymbols); }
 
 void CFilterBar::TypeSymbol(UINT character) {
     if (!IsWindowVisible() || !GetDlgItem(kSymbols)->IsWindowEnabled()) return;
@@ -223,11 +216,7 @@ void CFilterBar::OnListOpens(UINT id) {
     if (id == kSymbols || id == kKeywords || id == kDaysBack) ComboOf(*this, id).SetEditSel(0, -1);
 }
 
-// Behind a look into one a symbol or keyword is typed anew; elsewhere its letters would choose again. Tab leads on.
-void CFilterBar::OnListClosed(UINT id) {
-    const CWnd *box = GetDlgItem(id), *focus = GetFocus();
-    if (focus == box || box->IsChild(focus)) SelectField(id == kKeywords ? id : UINT(kSymbols));
-}
+void CFilterBar::OnListClosed(UINT id) { TypeBehindList(*this, id, kSymbols, kKeywords); }
 
 // ---- Buttons. While a dialog is open, another program may close the window around this bar.
 // Behind one that was cancelled he types on in its field, and on the button letters would act as with Alt.
@@ -258,7 +247,7 @@ void CFilterBar::OnSymbolSearch() {
 
 void CFilterBar::OnKeywordList() {
     const std::weak_ptr alive = m_self;
-    SelectField(kKeywords);
+    SelectField(*this, kKeywords);
     CKeywordDlg dialog(m_values.service, m_values.keyword, KeywordOptions::FromSettings(), this);
     if (dialog.DoModal() != IDOK || alive.expired()) return;
     TakeChosen(kKeywords, m_values.keyword = dialog.Words());

@@ -53,7 +53,6 @@ private:
     void OnDropDown(UINT id);
     void OnListOpens(UINT id);
     void OnListClosed(UINT id);
-    void SelectField(UINT id);
     void TakeChosen(UINT id, const std::string& text);
     void OnSymbolList();
     void OnSymbolSearch();

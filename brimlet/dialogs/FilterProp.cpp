@@ -155,12 +155,9 @@ void CFilterProp::OnDropDown(UINT id) {
     FillHistory(ComboOf(*this, id), m_values.filter.service, id == kSymbols ? HistoryField::Symbol : HistoryField::Keyword);
 }
 
-// What is typed next takes the choice's place, or is a symbol: its letters would choose again.
+// With the keys he goes on from a service or category by Tab.
 void CFilterProp::OnListClosed(UINT id) {
-    if (id == kSymbols || id == kKeywords) {
-        if (GetDlgItem(id)->IsChild(GetFocus())) ComboOf(*this, id).SetEditSel(0, -1);
-    } else if (GetFocus() == GetDlgItem(id) && IsHandOnMouse())
-        GotoDlgCtrl(GetDlgItem(kSymbols));
+    if (id == kSymbols || id == kKeywords || IsHandOnMouse()) TypeBehindList(*this, id, kSymbols, kKeywords);
 }
 
 void CFilterProp::OnSymbolList() {

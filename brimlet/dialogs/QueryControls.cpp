@@ -13,6 +13,19 @@ DlgRow DaysBackRow(UINT id, const std::string& label) { return dlg::Choice(id, l
 CComboBox& ComboOf(const CWnd& dialog, UINT id) { return dynamic_cast<CComboBox&>(*dialog.GetDlgItem(id)); }
 CComboTree& TreeOf(const CWnd& dialog, UINT id) { return dynamic_cast<CComboTree&>(*dialog.GetDlgItem(id)); }
 
+void SelectField(const CWnd& dialog, UINT id) {
+    if (!dialog.IsWindowVisible() || !dialog.GetDlgItem(id)->IsWindowEnabled()) return;
+    CComboBox& field = ComboOf(dialog, id);
+    field.SetFocus();
+    field.SetEditSel(0, -1);
+}
+
+// Behind a look into one a symbol or keyword is typed anew; elsewhere its letters would choose again. Tab leads on.
+void TypeBehindList(const CWnd& dialog, UINT closed, UINT symbols, UINT keywords) {
+    const CWnd *box = dialog.GetDlgItem(closed), *focus = CWnd::GetFocus();
+    if (focus == box || box->IsChild(focus)) SelectField(dialog, closed == keywords ? keywords : symbols);
+}
+
 void SetButtonPicture(const CWnd& dialog, UINT id, const char* picture) {
     constexpr int kSide = 16;
     auto* button = dynamic_cast<CButton*>(dialog.GetDlgItem(id));

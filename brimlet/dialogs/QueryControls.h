@@ -13,6 +13,8 @@ DlgRow DaysBackRow(UINT id, const std::string& label);
 
 CComboBox& ComboOf(const CWnd& dialog, UINT id);
 CComboTree& TreeOf(const CWnd& dialog, UINT id);
+void SelectField(const CWnd& dialog, UINT id); // so that what is typed replaces its text
+void TypeBehindList(const CWnd& dialog, UINT closed, UINT symbols, UINT keywords);
 void SetButtonPicture(const CWnd& dialog, UINT id, const char* picture);
 
 void FillHistory(CComboBox& box, const std::string& service, HistoryField field); // what is typed stays, and the mark in it
