@@ -21,7 +21,11 @@ bool CHeaderDoc::LoadQueryText(const std::string& itemName) {
     const QueryFields own = Fields();
     if (wanted.Flag(QueryField::All) && own.Flag(QueryField::All)) // in the morning fewer hours would trade a full list for an empty one
         wanted.Set(QueryField::HoursBack, std::max(wanted.Number(QueryField::HoursBack), own.Number(QueryField::HoursBack)));
+    const std::string before = Link().Text();
+    const int32_t listed = Link().Count();
+    const bool lacksOlder = !listed || (Link().Omitted() && listed < own.Number(QueryField::Max)); // some were deleted since
     if (!SetQueryText(wanted.ToText())) return false;
+    if (lacksOlder && Link().Text() == before && !Link().SetText(before)) return false;
     if (IsEmbedded()) return true;
     const FilterValues values = FilterValuesOf(Fields());
     SetSettingInt(SettingId::DaysBack, values.daysBack);

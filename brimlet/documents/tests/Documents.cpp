@@ -1,6 +1,7 @@
 #include "brimlet/base/commands.h"
 #include "brimlet/documents/PreviewPaneDoc.h"
 #include "brimlet/documents/TemplateFile.h"
+#include "brimlet/query/HeadlineCommands.h"
 #include "brimlet/tests/RunningBrimlet.h"
 #include "platform/core/include/Archive.h"
 #include "platform/core/include/Calendar.h"
@@ -92,6 +93,19 @@ TEST_F(Documents, ATitleTellsThatAListWasCut) {
     EXPECT_TRUE(list->GetTitle().ends_with(" - 2 of 3")) << list->GetTitle();
     news.SendOne({"fourth"});
     EXPECT_TRUE(Soon([&] { return list->GetTitle().ends_with(" - 3 of 4"); }));
+}
+
+TEST_F(Documents, TheSameQueryBringsOlderHeadlinesInThePlaceOfDeletedOnes) {
+    news.SendOne({.text = "old", .age = 10 * kSecondsPerHour});
+    for (const char* query : {"!sym='XYZ' max='1'", "!all='-1' hours_back='1'"}) {
+        const int32_t newest = news.SendOne({"new"});
+        CHeaderDoc* list = OpenList(query);
+        ASSERT_EQ(list->Link().Count(), 1);
+        EXPECT_TRUE(list->Link().Execute(ForHeadlines(kDeleteCommand, {&newest, 1})));
+        EXPECT_EQ(list->Link().Count(), 0);
+        EXPECT_EQ(Open(list->MakeItemName()), list);
+        EXPECT_TRUE(Soon([&] { return list->GetTitle().ends_with(" - 1"); })) << list->GetTitle();
+    }
 }
 
 TEST_F(Documents, AListAsksAgainAfterAnOutage) {
