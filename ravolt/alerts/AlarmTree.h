@@ -25,7 +25,7 @@ public:
     bool IsInSight(HTREEITEM item) const;
     void NoteTouch();
     // Since he last chose something here
-    bool HasTurnedElsewhere() const { return m_symbolEntered || m_touch.IsElsewhere(*this, GetParent()); }
+    bool HasTurnedElsewhere() const { return m_symbolEntered || m_touch.DoubtOfKey(*this, GetParent()) != Doubt::None; }
     // One of the symbol that Ctrl+A means: of the row that he has chosen here, while the keys are here. Null when he means another.
     const CAlarm* InHand() const;
     void ComeByKey() { m_isChosen = false; }               // what is marked is of an earlier visit

@@ -21,16 +21,17 @@ bool LastTouch::HasReturnedSince() const {
     return ReturnTime() > m_time + kClick;
 }
 
-bool LastTouch::IsElsewhere(const CWnd& window, const CWnd* frame) const {
-    if (!m_time || HasReturnedSince()) return true;
+Doubt LastTouch::DoubtOfKey(const CWnd& window, const CWnd* frame) const {
+    if (!m_time) return Doubt::NothingChosen;
+    if (HasReturnedSince()) return Doubt::OtherProgram;
     const CWnd* pressed = PressedWindow();
     const uint32_t presses = PressCount() - m_presses;
-    if (presses > 1 || (presses == 1 && !(pressed && (pressed == &window || pressed == frame)))) return true;
-    if (WheelCount() != m_wheels && WheeledWindow() != &window) return true;
+    if (presses > 1 || (presses == 1 && !(pressed && (pressed == &window || pressed == frame)))) return Doubt::OtherWindow;
+    if (WheelCount() != m_wheels && WheeledWindow() != &window) return Doubt::OtherWindow;
     constexpr CSize kAtRest{8, 8};
     CPoint mouse = GetCursorPos();
     const auto* under = mouse.IsNear(m_mouse, kAtRest) ? nullptr : dynamic_cast<const CQView*>(WindowFromPoint(mouse));
-    if (!under) return false;
+    if (!under) return Doubt::None;
     under->ScreenToClient(mouse);
-    return under->DeletesUnderMouse(mouse);
+    return under->DeletesUnderMouse(mouse) ? Doubt::ChartLine : Doubt::None;
 }

@@ -1,15 +1,15 @@
 // Where the user last chose something with hand or key. What has been touched since may be what his next Delete is meant for.
 #pragma once
 #include "platform/ui/include/Wnd.h"
+#include "ravolt/base/Doubt.h"
 
 class LastTouch {
 public:
     void Note();
     uint64_t Time() const { return m_time; } // of that, as TickCount64() counts
     void Stay(const CWnd& window);           // behind a press in it that chooses nothing, such as one on a scroll bar
-    // Since then he has pressed or scrolled something outside the window and its frame, or his mouse has gone to what Delete would remove
-    // there, or he has come back from another program or dialog.
-    bool IsElsewhere(const CWnd& window, const CWnd* frame) const;
+    // Whether the key that is handled is meant for this window, whose frame belongs to it
+    Doubt DoubtOfKey(const CWnd& window, const CWnd* frame) const;
 
 private:
     bool HasReturnedSince() const;

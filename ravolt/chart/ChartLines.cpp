@@ -144,7 +144,7 @@ void ChartLines::ReleaseSelected(const CDataPane* except) {
 }
 
 bool ChartLines::HitAt(CPoint point) {
-    return Offer(point, [&](PaneLines& lines) { return lines.HitTestLines(point) != nullptr; });
+    return Offer(point, [&](PaneLines& lines) { return lines.TakeHitLine(point) != nullptr; });
 }
 
 bool ChartLines::ClickAt(CPoint point) {

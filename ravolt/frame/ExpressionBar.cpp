@@ -308,9 +308,8 @@ void ExpressionBar::Apply() {
     TellViews(toldNow, [&](CQView& view) { view.FollowExpression(told); });
     if (someWait) TellInterval(text);
     const bool wasElsewhere = std::exchange(m_typedElsewhere, false) || isTyped;
-    if (auto* rows = dynamic_cast<GridView*>(Frame().GetTopView()); wasElsewhere && rows)
-        rows->ChosenHasLeft(); // his next Delete may be meant for the list in which he was, for a chart, or for the interval marked here
-    if (!m_windowsMayOpen) {   // they have their own intervals, unless he has typed one
+    if (auto* rows = dynamic_cast<GridView*>(Frame().GetTopView()); wasElsewhere && rows) rows->DoubtCursor(Doubt::Typed);
+    if (!m_windowsMayOpen) { // they have their own intervals, unless he has typed one
         const bool hasInterval = (typed.interval && !endsWithComma) || FindTopLevelComma(m_forFirstWindows) != text.npos;
         m_forFirstWindows = hasInterval ? text : text.substr(0, FindTopLevelComma(text));
     } else if (views.empty() && Frame().IsReady())

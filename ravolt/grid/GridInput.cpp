@@ -98,7 +98,7 @@ void GridView::OnLButtonDown(UINT, CPoint point) {
     }
     if (!InHeader(point)) return;
     m_touch.Stay(*this);
-    if (m_hasComeUp) ChosenHasLeft(); // a sort takes it elsewhere, and he has never chosen it
+    if (m_hasComeUp) DoubtCursor(Doubt::Sorted);
     const int edge = m_columns.EdgeAt(point.x), column = edge >= 0 ? edge : m_columns.ColumnAt(point.x);
     SetCapture();
     m_headerDrag = {

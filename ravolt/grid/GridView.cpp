@@ -32,7 +32,7 @@ GridView::GridView(ColumnStrip& columns, const GridHabits& habits) : m_columns(c
         return TRUE;
     });
     BindCommand(ID_ADD_ALERT, ID_ADD_ALERT, CN_COMMAND, [this](UINT) {
-        AlarmPreset preset = m_cursorIsLatest && !Frame().HasTypedSymbol() ? SymbolAtCursor() : AlarmPreset{};
+        AlarmPreset preset = IsCursorLatest() && !Frame().HasTypedSymbol() ? SymbolAtCursor() : AlarmPreset{};
         if (preset.symbol.empty()) return FALSE; // the expression bar's
         preset.field = int16_t(Prefs().m_nAlertFieldIxDefault);
         Frame().AskNewAlarm(preset);
@@ -89,7 +89,7 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     m_hasReturned |= activate && returns;
     m_rowIsLatest |= activate && returns;
     if (activate && Frame().IsReadingWorkspace() && !m_cursorPlaced) FollowLinkedWindows();
-    if (activate && (Frame().IsReadingWorkspace() ? m_cursorIsLatest : returns && !IsFreeLinePressed())) NameCursorSymbol(true);
+    if (activate && (Frame().IsReadingWorkspace() ? IsCursorLatest() : returns && !IsFreeLinePressed())) NameCursorSymbol(true);
 }
 
 // By that he only fetches the window, and the bar goes on naming what the others show.
@@ -260,8 +260,8 @@ void GridView::SetCursorLine(int line) {
 }
 
 void GridView::NameCursorSymbol(bool byUser) {
-    m_cursorIsLatest |= byUser;
-    if (!m_cursorIsLatest || !Frame().IsTopView(this)) return;
+    if (byUser) m_doubt = Doubt::None;
+    if (!IsCursorLatest() || !Frame().IsTopView(this)) return;
     const AlarmPreset chosen = SymbolAtCursor();
     if (!byUser && (chosen.symbol == m_namedSymbol || Frame().HasTypedSymbol())) return;
     m_namedSymbol = chosen.symbol;
@@ -272,15 +272,19 @@ bool GridView::AgreesToLose(const std::string& what, const char* verb) {
     return MessageBox(Format("%s %s?", verb, what), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }
 
+Doubt GridView::DoubtNow() const {
+    if (!IsCursorLatest()) return m_doubt;
+    if (!AreSymbolsInSight()) return Doubt::Nameless;
+    return m_rowJustCome && m_rowJustCome == RowOnLine(m_cursorLine) ? Doubt::JustCome : Doubt::None;
+}
+
 bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb) {
     if (!IsCursorInSight()) {
         RevealCursor(m_cursorLine);
-        ChosenHasLeft(); // he may mean what he has seen instead, so he is asked
+        DoubtCursor(Doubt::OutOfSight);
     }
     if (m_columns.LastUsed() < 0) return false; // the row can't be seen
-    const bool hasJustCome = m_rowJustCome && m_rowJustCome == RowOnLine(m_cursorLine);
-    const bool isNamed = m_cursorIsLatest && AreSymbolsInSight() && !hasJustCome;
-    if (!entries.empty() || !(isNamed || symbol.empty())) {
+    if (!entries.empty() || (!symbol.empty() && DoubtNow() != Doubt::None)) {
         if (!AgreesToLose(entries.empty() ? symbol : "this row, with " + entries, verb)) return false;
         m_rowJustCome = nullptr;
         SetCursorLine(m_cursorLine); // the bar follows the rows again, and the next ones go without a question
@@ -295,8 +299,6 @@ void GridView::NoteHand() {
     m_hasReturned = false;
 }
 
-bool GridView::HasTurnedElsewhere() const { return m_touch.IsElsewhere(*this, m_hasReturned ? nullptr : GetParentFrame()); }
-
 void GridView::DeleteColumn(int column, const std::string& row) {
     const std::string title = ColumnTitle(column);
     const bool asks = m_rowIsLatest && !title.empty() && !row.empty() && m_columns.CanDelete(column);
@@ -304,7 +306,7 @@ void GridView::DeleteColumn(int column, const std::string& row) {
     if (!deletes && m_habits.rowKeys) {
         m_hoveredColumn = -1; // the next key means the row, until the pointer goes to another title
         m_clickedTitle = column;
-        ChosenHasLeft(); // and asks for it: he may have said No by mistake
+        DoubtCursor(Doubt::KeptColumn);
         return;
     }
     CPoint mouse = GetCursorPos();
@@ -324,7 +326,7 @@ void GridView::TurnPage(UINT code) {
 
 bool GridView::FollowExpression(const std::string& expression) {
     const std::string symbol = Trim(SymbolPart(expression));
-    if (!symbol.empty()) m_cursorIsLatest = IsSameSymbol(symbol, SymbolAtCursor().symbol);
+    if (!symbol.empty()) m_doubt = IsSameSymbol(symbol, SymbolAtCursor().symbol) ? Doubt::None : Doubt::OtherSymbol;
     return true;
 }
 

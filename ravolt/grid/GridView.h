@@ -56,8 +56,11 @@ public:
     void ReleaseCursor() { m_cursorPlaced = false; } // it stays on its line, and nothing there is chosen
     void MoveCursorAlong(int line);                  // to where that stands now
     void RevealCursor(int line);                     // the same, and scrolls there
-    bool IsCursorLatest() const { return m_cursorIsLatest; }
-    void ChosenHasLeft() { m_cursorIsLatest = false; } // the bar keeps its name, and the keys don't mean what stands there instead
+    // Until he chooses a row again, Delete asks, and Ctrl+A means the symbol in the expression bar.
+    void DoubtCursor(Doubt reason) {
+        if (reason != Doubt::None) m_doubt = reason;
+    }
+    bool IsCursorLatest() const { return m_doubt == Doubt::None; }
     bool IsCursorInSight() const { return m_cursorLine >= m_topLine && m_topLine >= TopForCursor(); }
 
     // ---- After changes. Refreshes are gathered and drawn once a turn; those of hidden cells cost nothing.
@@ -127,13 +130,10 @@ protected:
     void FollowLinkedWindows(); // after a workspace has been read
     virtual AlarmPreset SymbolAtCursor() const { return {}; }
     virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; } // beside the rows
-    // Before that symbol's row is deleted. Asks when `entries` go with it, when the expression bar names another symbol, which the user may
-    // mean, where he can't see whose row it is, when that was out of sight, and when it came under the mouse just before his click.
+    // Before that symbol's row is deleted. Asks when in doubt, and when `entries` go with it.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb = "Delete");
     bool AgreesToLose(const std::string& what, const char* verb = "Delete"); // "the position in IBM"
-    // Since he last worked with the rows, the user has pressed something outside this window, or his mouse has gone to what Delete would
-    // remove there.
-    bool HasTurnedElsewhere() const;
+    Doubt DoubtOfKey() const { return m_touch.DoubtOfKey(*this, m_hasReturned ? nullptr : GetParentFrame()); }
     void DeleteColumn(int column, const std::string& row); // asks who has chosen that row since he last changed the columns: he may mean it
 
     virtual void OnColumnsChanged() {}                // their order, fields or widths
@@ -231,6 +231,7 @@ private:
     void FillWithLines();
     void PutCursor(int line);
     void NoteHand();
+    Doubt DoubtNow() const;
     void TurnPage(UINT code);
     void OnFont();
     void OnLayoutCommand(UINT id);
@@ -280,13 +281,13 @@ private:
 
     int m_topLine = 0, m_cursorLine = 0, m_wheelRest = 0;
     bool m_cursorPlaced = false;
-    bool m_cursorIsLatest = true; // no other symbol was typed or clicked elsewhere since; else the expression bar names that one
-    bool m_rowIsLatest = false;   // chosen since the columns last changed
-    bool m_hasComeUp = false;     // the row in the frame, in the place of one that he has deleted
-    LastTouch m_touch;            // of the rows
-    bool m_hasReturned = false;   // from another window since
-    std::string m_namedSymbol;    // in the expression bar
-    bool m_wasLeft = false;       // for another window, whose symbol the expression bar shows since
+    Doubt m_doubt = Doubt::None; // since the cursor was placed
+    bool m_rowIsLatest = false;  // chosen since the columns last changed
+    bool m_hasComeUp = false;    // the row in the frame, in the place of one that he has deleted
+    LastTouch m_touch;           // of the rows
+    bool m_hasReturned = false;  // from another window since
+    std::string m_namedSymbol;   // in the expression bar
+    bool m_wasLeft = false;      // for another window, whose symbol the expression bar shows since
 
     // What the last paint has left on the screen, line by line. No lines while the next paint is awaited.
     std::vector<ShownCell> m_shown;

@@ -152,7 +152,7 @@ void EOptionView::DeleteRow(bool keepPlace) {
         m_chain.Records().Delete(index);
     }
     RowsChanged();
-    if (!wasOption && CursorOption()) ChosenHasLeft(); // he has only taken back what he had inserted above it
+    if (!wasOption && CursorOption()) DoubtCursor(Doubt::OtherKind);
     Frame().MarkWorkspaceDirty();
 }
 

@@ -86,7 +86,7 @@ bool EOptionView::LoadState(StreamData& stream) {
     ResetView();
     m_storedOption = state.chosen;
     if (!state.chosen.empty()) HoldCursor();
-    if (!state.chosenIsLatest) ChosenHasLeft();
+    if (!state.chosenIsLatest) DoubtCursor(Doubt::OtherSymbol);
     if (state.link != kLinkNever && !state.underlying.empty()) Frame().ShowExpressionInToolbar(state.underlying);
     return true;
 }

@@ -147,7 +147,7 @@ void EOptionView::TakeBackUnknown() {
     KillTimer(kRequestTimer);             // it would show the stock once more, as if he had entered it
     Frame().ShowExpressionInToolbar(m_chain.Underlying().GetExpr());
     Frame().SetNote(refusal, this);
-    ChosenHasLeft(); // his next alert isn't meant for the stock that stays
+    DoubtCursor(Doubt::NotFound);
     Frame().KeepRefusal(refusal);
 }
 
@@ -169,7 +169,7 @@ void EOptionView::ChangeUnderlying(const std::string& text) {
     m_missingTold = false;
     m_storedOption.clear();
     if (isOption)
-        ChosenHasLeft();
+        DoubtCursor(Doubt::OtherSymbol);
     else if (Frame().IsTopView(this))
         ReleaseCursor(); // he means the stock
     m_chain.ChangeUnderlying(symbol, m_settings);

@@ -56,7 +56,8 @@ public:
     static void NotePull();       // of a chart: Delete no longer means the line drawn last for sure
     static bool AbandonNewLine(); // in whichever pane the user is placing, dragging or typing; false when he isn't
 
-    CLine* HitTestLines(CPoint point); // the selected one, else the nearest; it becomes the hit line
+    CLine* HitTestLines(CPoint point); // the selected one, else the nearest
+    CLine* TakeHitLine(CPoint point);  // the same, and the commands mean it
     CLine* GetHitLine() const;         // null when it has gone since
     CLine* GetSelectedLine() const { return m_pSelLine; }
     void SelectHitLine() { SelectLine(GetHitLine()); }

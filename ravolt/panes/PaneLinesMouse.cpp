@@ -21,7 +21,6 @@ static uint32_t s_leavingPress = 0;          // the press of the mouse that has 
 // ---- Selecting
 
 CLine* PaneLines::HitTestLines(CPoint point) {
-    m_hitLine = 0;
     if (!m_pLineGroup) return nullptr;
     const ChartAxes& axes = Axes();
     const bool inside = m_pane.ContainsPoint(point);
@@ -30,20 +29,22 @@ CLine* PaneLines::HitTestLines(CPoint point) {
         if (m_pane.IsBarPane() && line.IsVerticalTrendLine()) return line.Layout(axes).HitTest({point.x, m_pane.GetRect().bottom - 1});
         return {};
     };
-    CLine* nearest = m_pSelLine && hitOf(*m_pSelLine) ? m_pSelLine : nullptr;
-    if (!nearest) {
-        double distance = 0;
-        for (const auto& line : m_pLineGroup->m_Lines)
-            if (const auto hit = hitOf(*line); hit && (!nearest || hit->distance <= distance)) { // of two at one place, the upper one
-                nearest = line.get();
-                distance = hit->distance;
-            }
-    }
-    if (nearest) {
-        m_hitLine = nearest->Id();
-        m_ptHit = point;
-    }
+    if (m_pSelLine && hitOf(*m_pSelLine)) return m_pSelLine;
+    CLine* nearest = nullptr;
+    double distance = 0;
+    for (const auto& line : m_pLineGroup->m_Lines)
+        if (const auto hit = hitOf(*line); hit && (!nearest || hit->distance <= distance)) { // of two at one place, the upper one
+            nearest = line.get();
+            distance = hit->distance;
+        }
     return nearest;
+}
+
+CLine* PaneLines::TakeHitLine(CPoint point) {
+    CLine* line = HitTestLines(point);
+    m_hitLine = line ? line->Id() : 0;
+    if (line) m_ptHit = point;
+    return line;
 }
 
 void PaneLines::SelectLine(CLine* line) {
@@ -162,7 +163,7 @@ bool PaneLines::OnLButtonDown(UINT flags, CPoint point) {
     if (wasTyping) return true; // whoever clicks beside a note only leaves it, and may type a symbol next
     if (flags & MK_CONTROL) return false;
     const UINT tool = AllCharts().m_nTool;
-    CLine* line = HitTestLines(point);
+    CLine* line = TakeHitLine(point);
     // The release selects it, or begins its text, unless he has pulled the chart.
     if (tool == ID_TOOL_POINTER && (!IsSeenSelected(line) || IsOnSelectedText(line, point))) return false;
     if (line && (tool == ID_TOOL_POINTER || (tool == ID_TOOL_NOTE && line->GetNote()))) {
@@ -186,7 +187,7 @@ void PaneLines::PressLine(CLine& line, CPoint point) {
 
 bool PaneLines::OnLButtonDblClk(UINT flags, CPoint point) {
     if (m_drag) return OnLButtonDown(flags, point);
-    CLine* line = m_pSelLine ? HitTestLines(point) : nullptr;
+    CLine* line = m_pSelLine ? TakeHitLine(point) : nullptr;
     if (!IsSeenSelected(line)) return false;
     HoldMouse(true);
     BeginDrag(std::make_unique<LineDrag>(LineDrag::kDragging, *line, *m_axes, point));
@@ -225,7 +226,7 @@ void PaneLines::HoldMouse(bool hold) {
 
 void PaneLines::StartLine(CPoint point) {
     ReleaseSelectedLine();
-    HitTestLines(point);
+    TakeHitLine(point);
     std::unique_ptr<CLine> line = CreateLine(&m_pane, AllCharts().m_nTool);
     const auto anchor = line && Axes().IsReady() ? m_axes->AnchorAt(point) : std::nullopt;
     if (!anchor) return;

@@ -130,7 +130,7 @@ void CHotListView::TakeRows() {
         m_rows.push_back({&*m_symbols.insert(m_list.Text(row)).first, m_list.Text(row, TopListSet::kValue)});
     int line = 0;
     while (line < LineCount() && SymbolAt(line) != m_chosenSymbol) ++line;
-    if (IsCursorPlaced() && LineCount() > 0) line < LineCount() ? MoveCursorAlong(line) : ChosenHasLeft();
+    if (IsCursorPlaced() && LineCount() > 0) line < LineCount() ? MoveCursorAlong(line) : DoubtCursor(Doubt::RowGone);
     if (LineCount() > 0 && CursorLine() >= LineCount()) MoveCursorAlong(LineCount() - 1);
     if (IsChosenListed() != wasListed) Repaint(); // its frame comes or goes
 }
@@ -354,7 +354,7 @@ bool CHotListView::LoadState(StreamData& stream) {
         m_chosenSymbol = chosen;
         HoldCursor();
         OnTopListChanged();
-        if (!isLatest) ChosenHasLeft();
+        if (!isLatest) DoubtCursor(Doubt::OtherSymbol);
     }
     return true;
 }

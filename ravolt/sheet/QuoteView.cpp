@@ -205,7 +205,7 @@ void EQuoteView::SortRows() {
     if (chosen)
         MoveCursorAlong(chosen->m_line);
     else if (IsCursorPlaced() && m_rows.At(CursorLine()))
-        ChosenHasLeft(); // an emptied line, which has gone
+        DoubtCursor(Doubt::RowGone); // an emptied line
     if (added) ShowAdded(added);
     if (m_added && !m_rows.IsLookingUp()) m_added = nullptr;
     RefreshLines();

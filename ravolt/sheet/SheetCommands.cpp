@@ -142,8 +142,7 @@ void EQuoteView::DeleteRow() {
     m_rows.Delete(CursorLine());
     RowsChanged();
     if (!wasEmpty) NameSymbolAbove();
-    // He may only have taken back what he had inserted above a stock, or come to the end of a group.
-    if (const QuoteRecord* next = m_rows.At(CursorLine()); next && next->IsQuote() != wasStock) ChosenHasLeft();
+    if (const QuoteRecord* next = m_rows.At(CursorLine()); next && next->IsQuote() != wasStock) DoubtCursor(Doubt::OtherKind);
 }
 
 // Where no symbol has taken the place of the one that is gone, the expression bar would go on naming that, and Ctrl+A would mean it.
@@ -265,7 +264,7 @@ void EQuoteView::ReportSymbol(bool all) {
 
 void EQuoteView::InsertColumn(int column) {
     ColumnsEdited(m_strip.Insert(column));
-    ChosenHasLeft(); // his next Delete may be meant for it
+    DoubtCursor(Doubt::NewColumn);
 }
 
 int EQuoteView::FirstCommentColumn() const {

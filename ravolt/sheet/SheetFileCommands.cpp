@@ -70,7 +70,7 @@ bool EQuoteView::LoadState(StreamData& stream) {
         HoldCursor();
     }
     RowsChanged();
-    if (!state.chosenIsLatest) ChosenHasLeft();
+    if (!state.chosenIsLatest) DoubtCursor(Doubt::OtherSymbol);
     return true;
 }
 

@@ -59,7 +59,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_DELETE:
         if (flags & KF_REPEAT) return; // there is no way back for the next rows
         if (HoveredColumn() >= 0) return DeleteColumn(HoveredColumn(), NameAtCursor());
-        if (HasTurnedElsewhere() || HasJustClosedAlarmList()) ChosenHasLeft(); // so it asks
+        DoubtCursor(HasJustClosedAlarmList() ? Doubt::AlertList : DoubtOfKey());
         return DeleteRow();
     case kF2: return EditClickedCell();
     default: GridView::OnKeyDown(key, repeat, flags);
@@ -160,7 +160,7 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
             MessageBeep();
             Frame().SetNote(refusal, this);
             if (isNumber) return false;
-            ChosenHasLeft(); // his next Delete or alert isn't meant for the stock that stays there
+            DoubtCursor(Doubt::NotFound);
             Frame().KeepRefusal(refusal);
             return false;
         }
@@ -210,7 +210,7 @@ void EQuoteView::InsertRows(int line, std::vector<SheetRows::Row> rows) {
     MoveCursorAlong(chosen ? m_rows.LineOf(chosen) : next);
     RowsChanged();
     SortRows();
-    if (chosen) ChosenHasLeft(); // his next Delete may be meant for a new one
+    if (chosen) DoubtCursor(Doubt::NewRows);
     RevealCursor(CursorLine());
     ShowAdded(last);
 }

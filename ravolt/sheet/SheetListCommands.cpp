@@ -81,7 +81,7 @@ void EQuoteView::RebuildHotListRows() {
     const QuoteRecord* chosen = ChosenRow();
     m_hotList.RebuildHotListRows(m_rows, QuietGround(Colors().back, Colors().low));
     SetSheetTitle(m_hotList.Title());
-    if (chosen && m_rows.LineOf(chosen) < 0) ChosenHasLeft();
+    if (chosen && m_rows.LineOf(chosen) < 0) DoubtCursor(Doubt::RowGone);
     RowsRebuilt(chosen);
 }
 

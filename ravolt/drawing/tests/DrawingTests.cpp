@@ -518,6 +518,8 @@ TEST_F(Drawings, TheNearestLineIsHitUnlessAnotherIsSelected) {
     EXPECT_EQ(Lines().HitTestLines({200, y - 2}), &Line(1));
     Click({200, 198});
     EXPECT_EQ(Lines().HitTestLines({200, y - 2}), &Line(0));
+    EXPECT_FALSE(Lines().HitTestLines({200, 20}));
+    EXPECT_EQ(Lines().GetHitLine(), &Line(0)) << "the commands go on meaning the clicked one";
 }
 
 TEST_F(Drawings, APullFromALineThatIsNotSelectedPullsTheChart) {
