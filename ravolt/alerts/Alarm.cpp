@@ -111,11 +111,14 @@ std::string CAlarm::TriggerValueText(const std::string& symbol) const {
     return EditableText(symbol, m_nField, Units(*this, m_dwTriggerValue), m_nPriceType);
 }
 
+bool CAlarm::HasFiredToday() const {
+    return !pArkwellClient || ToDisplayTime(m_tTriggered).GetDate() == ToDisplayTime(pArkwellClient->GetServerETime()).GetDate();
+}
+
 std::string CAlarm::TriggerTimeText() const {
     if (m_tTriggered == ETime()) return "";
     const ETime shown = ToDisplayTime(m_tTriggered);
-    const bool isOfToday = !pArkwellClient || shown.GetDate() == ToDisplayTime(pArkwellClient->GetServerETime()).GetDate();
     int hours, minutes, seconds;
     shown.GetHMS(hours, minutes, seconds);
-    return (isOfToday ? "" : shown.Format(true, false) + ' ') + Format("%02d:%02d:%02d", hours, minutes, seconds);
+    return (HasFiredToday() ? "" : shown.Format(true, false) + ' ') + Format("%02d:%02d:%02d", hours, minutes, seconds);
 }

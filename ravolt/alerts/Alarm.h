@@ -58,7 +58,8 @@ struct CAlarm {
     const char* GetConditionText() const;
     std::string TargetText(const std::string& symbol) const;
     std::string TriggerValueText(const std::string& symbol) const;
-    std::string TriggerTimeText() const; // in the displayed zone; empty before it has fired
+    bool HasFiredToday() const;          // in the displayed zone, as the next
+    std::string TriggerTimeText() const; // empty before it has fired
 
     bool operator==(const CAlarm&) const = default;
 };

@@ -226,6 +226,7 @@ void ChartFiles::LoadAppearance(StreamData& stream, bool layout) {
         }
     }
     m_view.m_cursor.Load(stream, layout);
+    m_view.ForgetOtherPlaces(); // the file has one for the small chart and the maximized one
     {
         const Block labels(stream);
         m_view.m_bShowPriceLabel = stream.GetLong(1);

@@ -49,6 +49,9 @@ void EChartView::OnSize(UINT kind, int cx, int cy) {
     CQView::OnSize(kind, cx, cy);
     if (kind == SIZE_MINIMIZED) return;
     m_scroll.KeepCommonTime(ChartScroll::Room::kWindow, [&] { LayoutPanes(cx, cy); });
+    const CFrameWnd* frame = GetParentFrame();
+    const bool isMaximized = frame && frame->IsZoomed();
+    if (std::exchange(m_isMaximized, isMaximized) != isMaximized) ExchangePlaces();
     m_cursor.KeepVisible();
     KeepChildVisible(m_pSnapshotBar.get());
 }
@@ -286,6 +289,21 @@ int EChartView::GetCoveredHeight() const {
     CRect bar = m_pSnapshotBar->GetWindowRect();
     ScreenToClient(bar);
     return bar.top < bar.Height() && bar.bottom < price->GetRect().Height() / 4 ? std::max(bar.bottom, 0) : 0;
+}
+
+// What he moves in a maximized chart is back in its old place when the chart is small again. What he leaves alone has one place for both.
+void EChartView::ExchangePlaces() {
+    for (CWnd* child : GetChildren()) {
+        CRect now = child->GetWindowRect();
+        ScreenToClient(now);
+        const auto [other, isFirst] = m_otherPlaces.try_emplace(child->m_hWnd, now.TopLeft());
+        if (isFirst) continue;
+        const CPoint place = std::exchange(other->second, now.TopLeft());
+        if (place == now.TopLeft())
+            m_otherPlaces.erase(other);
+        else
+            child->SetWindowPos(nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    }
 }
 
 // Moves a child of the chart so that a part of it can still be seen.

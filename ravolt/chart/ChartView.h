@@ -15,6 +15,8 @@
 #include "ravolt/panes/ChartHost.h"
 #include "ravolt/statistics/RavoltStatistics.h"
 
+#include <map>
+
 class ESnapshot;
 
 class EChartView : public CQView, public ChartHost {
@@ -64,6 +66,7 @@ public:
     bool IsSnapshotBarShown() const;
     ESnapshot* GetSnapshotBar() const { return m_pSnapshotBar.get(); }
     void KeepChildVisible(CWnd* child);
+    void ForgetOtherPlaces() { m_otherPlaces.clear(); }
 
     // What every kind of window may be told
     ChildWindowKind GetKind() const override { return kChartWindow; }
@@ -136,6 +139,7 @@ private:
     LRESULT OnToggleMaximized(WPARAM, LPARAM);
     void FlushChanges(); // to the panes
     void FlushSoon();
+    void ExchangePlaces();
     void NarrowScales(CDC& dc);
     void TakePress(); // of any button
     int PaneInSight();
@@ -149,7 +153,8 @@ private:
     CFont m_font;         // m_lfChart
     ChartChange m_change; // that the panes don't know of yet
     ChartTimer m_updateTimer;
-    bool m_bWasMinimized = false;
+    bool m_bWasMinimized = false, m_isMaximized = false;
+    std::map<HWND, CPoint> m_otherPlaces; // of the Data Window and the snapshot bar: in the small chart while it is maximized, and back
     bool m_deletes = false;               // when the key is released
     std::optional<CPoint> m_restingMouse; // since the keys came by themselves, or since he deleted something: he doesn't think of it
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Chart};

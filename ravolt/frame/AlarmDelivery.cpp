@@ -255,16 +255,17 @@ void AlarmDelivery::PlayFiredSounds() {
             PlayAlertSound(alarm);
 }
 
+// Those of today come first, as he can still act on them. Of each day it is the oldest.
 const CAlarm* AlarmDelivery::NextToDisplay() const {
+    const auto turn = [](const CAlarm& alarm) { return std::pair(!alarm.HasFiredToday(), alarm.m_tTriggered); };
     const CAlarm* next = nullptr;
     for (const AlarmId id : m_manager->Fired())
-        if (const CAlarm* alarm = m_manager->Find(id); !IsShownAsFired(id) && (!next || alarm->m_tTriggered < next->m_tTriggered))
-            next = alarm;
+        if (const CAlarm* alarm = m_manager->Find(id); !IsShownAsFired(id) && (!next || turn(*alarm) < turn(*next))) next = alarm;
     return next;
 }
 
-// One after another, the oldest first. While he goes on beside an open dialog, the next comes, too: he may leave the first for hours. The
-// answer to one dialog is a key or click, too, and the next may be meant for something else.
+// One after another. While he goes on beside an open dialog, the next comes, too: he may leave the first for hours. The answer to one
+// dialog is a key or click, too, and the next may be meant for something else.
 void AlarmDelivery::DisplayAlarms() {
     const HWND frame = m_frame.m_hWnd;
     while (m_manager && !IsProgramClosing() && NextToDisplay()) {

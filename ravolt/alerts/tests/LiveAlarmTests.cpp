@@ -9,6 +9,7 @@
 #include "ravolt/alerts/AlarmCheck.h"
 #include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/alerts/AlarmDialog.h"
+#include "ravolt/alerts/AlarmFile.h"
 #include "ravolt/alerts/AlarmList.h"
 #include "ravolt/alerts/AlarmQuote.h"
 #include "ravolt/alerts/AlarmTree.h"
@@ -300,6 +301,23 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
              });
     EXPECT_EQ(Outline(), "Triggered Alerts;Alerts{BUSY (BUSY Common Stock){Last >= 9000.00  edited;}}");
     EXPECT_THAT(live->boxes, IsEmpty());
+}
+
+TEST_F(LiveAlarms, ThoseOfTodayAreToldBeforeThoseOfYesterday) {
+    const ETime now = pArkwellClient->GetServerETime();
+    CAlarmSymbol stored{"XYZ"};
+    for (const auto& [target, fired] : {std::pair("1", ETime(now - ETime::kDay)), {"2", now}}) {
+        CAlarm alarm = AlarmAt(kAtOrAbove, target);
+        alarm.m_state = AlarmState::kFired;
+        alarm.m_tTriggered = fired;
+        stored.m_alarms.emplace(AlarmId(stored.m_alarms.size()), alarm);
+    }
+    ASSERT_TRUE(WriteAlarmFile(Manager().Path(), std::vector<const CAlarmSymbol*>{&stored}));
+    InDialog([] { EXPECT_TRUE(Manager().Load()); },
+             [](CDialog& dialog) {
+                 EXPECT_EQ(dialog.GetDlgItemText(D::kTarget), "2.00");
+                 Manager().DeleteAlarms(Manager().Select(false));
+             });
 }
 
 TEST_F(LiveAlarms, StandInTheOrderOfTheirTargets) {

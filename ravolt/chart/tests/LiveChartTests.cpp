@@ -93,6 +93,32 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     }));
     EXPECT_EQ(ETime(TimeAt(*minutes, record)).GetDate(), ETime(TimeAt(*days, day)).GetDate());
 
+    // What he moves in a maximized chart is back in its old place in the small one.
+    const auto stand = [&](CPoint place) {
+        return std::ranges::all_of(minutes->GetChildren(), [&](const CWnd* child) {
+            CRect now = child->GetWindowRect();
+            minutes->ScreenToClient(now);
+            return now.TopLeft() == place;
+        });
+    };
+    const auto put = [&](CPoint place) {
+        for (CWnd* child : minutes->GetChildren()) child->SetWindowPos(nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    };
+    CFrameWnd& chartFrame = *minutes->GetParentFrame();
+    const CPoint inSmall{40, 30};
+    put(inSmall);
+    chartFrame.ShowWindow(SW_SHOWMAXIMIZED);
+    EXPECT_TRUE(stand(inSmall));
+    const CPoint inMaximized = minutes->GetClientRect().BottomRight() - CPoint{60, 60};
+    put(inMaximized);
+    for (int time = 0; time < 2; ++time) {
+        chartFrame.ShowWindow(SW_SHOWNORMAL);
+        EXPECT_TRUE(stand(inSmall));
+        chartFrame.ShowWindow(SW_SHOWMAXIMIZED);
+        EXPECT_TRUE(stand(inMaximized));
+    }
+    chartFrame.ShowWindow(SW_SHOWNORMAL);
+
     // Charts that scroll together.
     EChartView* hours = open("XYZ,60");
     ASSERT_TRUE(hours && PumpFor(10000, [&] { return Loaded(*hours) >= 20; }));
