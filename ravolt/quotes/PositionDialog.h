@@ -26,6 +26,7 @@ private:
     void DoDataExchange(CDataExchange& dx) override;
     void OnSharesStep(NMHDR& notice, LRESULT& refused);
     void OnDateStep(NMHDR& notice, LRESULT& refused);
+    void TakeSign();
     void ShowShares(double shares);
     void ShowDate(std::chrono::year_month_day date);
 
