@@ -250,6 +250,15 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
                   .countedOn = m_position.isOfOther ? ETime() : m_position.countedOn};
 }
 
+void CDlgPosition::OnOK() {
+    const Position before = m_position;
+    if (!UpdateData(TRUE)) return;
+    if (m_replaceQuestion.empty() || m_position == before
+        || MessageBox(m_replaceQuestion, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES)
+        return EndDialog(IDOK);
+    m_position = before;
+}
+
 // The spins only tell the direction: they know neither fractions nor dates.
 void CDlgPosition::OnSharesStep(NMHDR& notice, LRESULT& refused) {
     refused = 1;

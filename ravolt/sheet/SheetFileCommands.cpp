@@ -71,6 +71,7 @@ bool EQuoteView::LoadState(StreamData& stream) {
     }
     RowsChanged();
     if (!state.chosenIsLatest) ChosenHasLeft();
+    m_isRestored = Frame().IsReadingWorkspace();
     return true;
 }
 
