@@ -20,6 +20,7 @@ struct Position {
     bool isOfOther = false; // the name means another contract since; until it is entered anew, it has no profit or loss
 
     bool IsHeld() const;
+    bool operator==(const Position&) const = default;
 };
 
 // Whole millionths of the currency, so that a sum never drifts however often its parts move.

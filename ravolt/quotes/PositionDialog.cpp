@@ -153,6 +153,10 @@ CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId
             CheckRadioButton(kLong, kShort, kShort);
         return 1;
     });
+    BindCommand(kShares, kShares, EN_CHANGE, [this](UINT) {
+        TakeSign();
+        return TRUE;
+    });
 }
 
 BOOL CDlgPosition::OnInitDialog() {
@@ -189,6 +193,16 @@ static std::string SharesText(double shares) {
     return text;
 }
 
+// A sign in front tells the side. Only a pasted minus gets here.
+void CDlgPosition::TakeSign() {
+    auto& shares = static_cast<CEdit&>(*GetDlgItem(kShares));
+    const std::string text = shares.GetWindowText();
+    if (!text.starts_with('+') && !text.starts_with('-')) return;
+    CheckRadioButton(kLong, kShort, text[0] == '+' ? kLong : kShort);
+    shares.SetSel(0, 1);
+    shares.ReplaceSel("");
+}
+
 void CDlgPosition::ShowShares(double shares) { SetDlgItemText(kShares, SharesText(shares)); }
 
 void CDlgPosition::DoDataExchange(CDataExchange& dx) {
@@ -204,7 +218,7 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
     const double shares = ParseDouble(plain);
     const bool isTyped = plain.empty() || (IsNumber(plain) && plain.find_first_of("eE") == plain.npos); // 4e3 is a slip for 43
     if (!(shares >= 0 && shares <= kMostShares) || !isTyped)
-        return dx.Fail(Format("Enter a number of shares in range [0..%u].", kMostShares) + MarksHint(text));
+        return dx.Fail(Format("Enter a number of shares, %d at most. A minus in front means short.", kMostShares) + MarksHint(text));
     if (plain.empty() && m_position.IsHeld()) return dx.Fail("Enter the number of shares. 0 removes the position.");
     if (const auto date = ReadDate(GetDlgItemText(kMonth))) ShowDate(*date); // typed as a whole into the first of its boxes
     CDialog::DoDataExchange(dx);
@@ -234,6 +248,15 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
                   .contract = m_position.isOfOther ? "" : m_position.contract,
                   // A split that came while the dialog was open changes these figures too.
                   .countedOn = m_position.isOfOther ? ETime() : m_position.countedOn};
+}
+
+void CDlgPosition::OnOK() {
+    const Position before = m_position;
+    if (!UpdateData(TRUE)) return;
+    if (m_replaceQuestion.empty() || m_position == before
+        || MessageBox(m_replaceQuestion, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES)
+        return EndDialog(IDOK);
+    m_position = before;
 }
 
 // The spins only tell the direction: they know neither fractions nor dates.

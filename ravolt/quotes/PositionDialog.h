@@ -14,6 +14,8 @@ public:
     CDlgPosition(const LiveRow& row, const Position& position, FieldId focus, CWnd* parent);
     const Position& GetPosition() const { return m_position; } // after OK; without shares when the user wants none
 
+    std::string m_replaceQuestion; // before OK changes the position; empty: it doesn't ask
+
     struct Values {
         std::string symbol, price, stop;
         int32_t month = 0, day = 0, year = 0, side = 0, multiplier = 1, useBidAsk = 0;
@@ -24,8 +26,10 @@ private:
     BOOL OnInitDialog() override;
     BOOL PreTranslateMessage(MSG& message) override;
     void DoDataExchange(CDataExchange& dx) override;
+    void OnOK() override;
     void OnSharesStep(NMHDR& notice, LRESULT& refused);
     void OnDateStep(NMHDR& notice, LRESULT& refused);
+    void TakeSign();
     void ShowShares(double shares);
     void ShowDate(std::chrono::year_month_day date);
 

@@ -105,7 +105,6 @@ void QuoteRecord::TakeUntypedPrices() {
     if (stop) m_position.stop = ExactPrice(stop, m_priceType);
 }
 
-// "200 shares at 75.00, stop 67.50"
 std::string QuoteRecord::PositionText() const {
     const auto shown = [&](FieldId field) { return ScreenText(*this, field, {}).text; };
     std::string text = shown(Field::Shares) + " shares";

@@ -47,6 +47,7 @@ public:
     bool OutlivesHotList() const { return m_hotListSymbol.empty() || (IsQuote() && HasEntries()); } // its next renewal
     std::string FullName(const std::string& more = "") const; // for a question, as "IBM XB (IBM DEC26 110 Put)"
     std::string NameEntries() const;                          // for a question, as "the position in IBM"; empty without any
+    std::string PositionText() const;                         // "200 shares at 75.00, stop 67.50"
     void CopyEntries(const QuoteRecord& from);
     void KeepPosition(const QuoteRecord& from); // of the same symbol; it stays with its contract, also after that one's end
 
@@ -81,7 +82,6 @@ private:
     void FollowRoll();
     bool GoesOnToNext() const; // a name such as "ES 1!"
     std::string ContractBehindName() const;
-    std::string PositionText() const;
     bool RecomputePosition(); // true when a figure has changed
     void Recount();
     void Count(const Totals& share);

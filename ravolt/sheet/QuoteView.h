@@ -105,6 +105,7 @@ private:
     void OnCursorPlaced() override {
         m_added = nullptr;
         m_nextLine = -1;
+        m_isRestored = false;
     }
     std::string DragText(int line) const override { return m_rows.Label(line); }
     bool AcceptsDrops() const override { return !m_hotList.IsOn(); }
@@ -137,6 +138,7 @@ private:
     bool IsMeantForDialog() const;                     // Enter
     bool IsRowMeant() const;
     int MeantLine() const;
+    bool MayMeanFramed() const;
     int ChooseMeant();
     void GoOn(int line);
     std::string NameAtCursor() const; // its symbol, or a divider's text
@@ -159,7 +161,7 @@ private:
     void EditSortOrder(FieldId field);
     void EditMeantPosition();
     void EditMeantComment();
-    void EditPosition(FieldId focus);
+    void EditPosition(FieldId focus, bool asksToReplace = false);
     void EditRowColors();
     void ReportSymbol(bool all);
     void LookEdited();
@@ -209,7 +211,8 @@ private:
     const QuoteRecord* m_added = nullptr;   // stays in sight until its quote has come or another row is chosen; only compared
     int m_clickedColumn = -1;               // none since he has come to this window
     const QuoteRecord* m_written = nullptr; // before the frame has gone to the next line; only compared
-    int m_nextLine = -1; // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
+    int m_nextLine = -1;       // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
+    bool m_isRestored = false; // by a start, and he has neither typed a symbol nor chosen a row since
     FieldId m_editedField = Snap::Symbol; // or that he has clicked since
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;

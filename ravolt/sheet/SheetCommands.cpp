@@ -179,7 +179,10 @@ std::string EQuoteView::MeantSymbol() const {
 
 // A symbol that he has typed or clicked elsewhere no longer means the row that he has just written.
 bool EQuoteView::FollowExpression(const std::string& expression) {
-    if (!SymbolPart(expression).empty() && !IsEditing() && GetFocus() != this) m_written = nullptr;
+    if (!SymbolPart(expression).empty()) {
+        m_isRestored = false;
+        if (!IsEditing() && GetFocus() != this) m_written = nullptr;
+    }
     return GridView::FollowExpression(expression);
 }
 
@@ -199,7 +202,10 @@ int EQuoteView::LineOfSymbol(const std::string& symbol) const {
 
 // The menu bar's commands mean the symbol that he has typed since he chose a row, or for which the frame has gone on to a free line.
 bool EQuoteView::IsRowMeant() const { return IsCursorLatest() && CursorLine() != m_nextLine; }
-int EQuoteView::MeantLine() const { return IsRowMeant() ? CursorLine() : LineOfSymbol(MeantSymbol()); }
+int EQuoteView::MeantLine() const { return IsRowMeant() || m_isRestored ? CursorLine() : LineOfSymbol(MeantSymbol()); }
+
+// Who has typed the symbol only to look it up may mean the framed row.
+bool EQuoteView::MayMeanFramed() const { return CurrentQuote() && MeantLine() != CursorLine(); }
 
 // Who enters one stock with its position and comment after the other goes on at the free line from which he comes. -1: he does not.
 int EQuoteView::ChooseMeant() {
@@ -216,22 +222,31 @@ void EQuoteView::GoOn(int line) {
 }
 
 void EQuoteView::EditMeantPosition() {
+    const bool asks = MayMeanFramed();
     const int next = ChooseMeant();
-    EditPosition(Field::None);
+    EditPosition(Field::None, asks);
     GoOn(next);
 }
 
 void EQuoteView::EditMeantComment() {
+    const RowHold hold(*this);
+    const QuoteRecord* meant = m_rows.At(MeantLine());
+    if (const std::string old = meant->GetComment(m_strip.FieldAt(FirstCommentColumn())); MayMeanFramed() && !old.empty()) {
+        const std::string question = Format("%s has the comment \"%s\". Change it?", meant->GetExpr(), old);
+        if (MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
+    }
     const int next = ChooseMeant();
     BeginCommentEdit(FirstCommentColumn());
     m_nextLine = next;
 }
 
-void EQuoteView::EditPosition(FieldId focus) {
+void EQuoteView::EditPosition(FieldId focus, bool asksToReplace) {
     const RowHold hold(*this);
     QuoteRecord* row = CurrentQuote();
     if (!row || !row->MayEditPosition()) return;
     CDlgPosition dialog(*row, row->GetPosition(), focus, this);
+    if (asksToReplace && row->GetPosition().IsHeld())
+        dialog.m_replaceQuestion = Format("%s has a position of %s. Replace it?", row->GetExpr(), row->PositionText());
     const bool isEntered = dialog.DoModal() == IDOK;
     if (CurrentQuote() != row) return;
     SetCursorLine(CursorLine()); // the dialog has named it: the next key means it, too

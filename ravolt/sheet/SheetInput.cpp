@@ -251,7 +251,8 @@ void EQuoteView::Paste() {
     const std::string text = GetCopiedText(), comment = Trim(text);
     if (comment.empty()) return;
     const bool isList = comment.find('\t') != comment.npos || (comment.find('\n') != comment.npos && comment.find(' ') == comment.npos);
-    if (!isList && IsRowMeant() && IsCommentClicked())
+    // One that he has copied here stays a comment when he has looked up a symbol since.
+    if (!isList && IsCommentClicked() && (IsRowMeant() || m_rows.HasComment(m_editedField, comment)))
         PasteComment(onOneLine(comment));
     else
         PasteSymbols(text);

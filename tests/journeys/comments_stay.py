@@ -57,6 +57,19 @@ with Desk() as desk:
     desk.press("ctrl+v")
     desk.until(lambda: len(desk.find("above 110", kind="text", inside="Watch List")) == 2, "the comment in both rows")
 
+    # Behind a symbol that he has looked up it is no list of stocks, and that one's own comment isn't written over unasked.
+    desk.click(cell("MSFT"), times=2)
+    desk.sees("sell half at 44.60", kind="Edit", inside="Watch List")
+    desk.press("ctrl+c", "Escape")
+    desk.click(cell("XYZ"))
+    desk.type("MSFT\n")
+    desk.sees("*MSFT,5 --*")
+    desk.press("ctrl+v")
+    desk.answer("Replace the comment on *XYZ[?]*", "Return")
+    desk.menu("Quote Sheet", "Edit", "Comment")
+    desk.answer('*MSFT has the comment "sell half at 44.60". Change it[?]', "Return")
+    desk.sees_no(kind="Edit", inside="Watch List")
+
     # F2 means the clicked cell.
     desk.click(cell("IBM"))
     desk.press("F2")

@@ -135,6 +135,10 @@ with Desk() as desk:
     desk.menu("Quote Sheet", "Edit", "Position")
     desk.gets_keys("Position")
     desk.sees("300", inside="Position")
+    desk.type("50\n")  # for GE, maybe
+    desk.answer("*IBM has a position of 300 shares at 20.00. Replace it[?]", "Return")
+    desk.gets_keys("Position")
+    desk.sees("50", inside="Position")
     desk.press("Escape")
     desk.click("Watch List")
     desk.press("End", "Down")

@@ -80,3 +80,16 @@ with Desk() as desk:
     means("MSFT", "Watch List", asks=True)  # he chose it yesterday
     desk.menu("Window", "*banks")
     desk.until(lambda: desk.field("Symbol:").text.endswith("IBM"), "the restored sheet's symbol in the bar")
+
+    # What he enters in the morning is for the framed row, not for the symbol that he had looked up in the evening.
+    desk.menu("Window", "*Watch List")
+    desk.click("ABC", inside="Watch List")
+    desk.type("IBM\n")
+    desk.sees("*:IBM,5 --*")
+    desk.press("ctrl+s")
+    desk.end()
+    desk.start()
+    desk.until(desk.has_quotes, "quotes")
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.sees("*ABC", inside="Position")

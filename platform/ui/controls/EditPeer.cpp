@@ -1,6 +1,5 @@
 #include "platform/ui/controls/EditPeer.h"
 
-#include "platform/core/include/Characters.h"
 #include "platform/core/include/Letters.h"
 #include "platform/qt.h"
 #include "platform/ui/controls/SpinPeer.h"
@@ -209,8 +208,6 @@ bool EditPeer::HasRoom(int length) const {
 
 bool EditPeer::Refuses(UINT character) {
     if (character >= 32 && character != 127) {
-        // A mark that was swallowed would make 25 of "2,5". Whoever reads the number tells what is wanted.
-        if ((style & ES_NUMBER) && !IsDigit(character) && character != ',' && character != '.') return true;
         const HWND self = m_handle;
         auto* edit = dynamic_cast<CEdit*>(&Wnd());
         if (edit && !edit->AcceptChar(character)) return true;

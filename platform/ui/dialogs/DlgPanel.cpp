@@ -69,8 +69,7 @@ CWnd& DlgPanel::MakeControl(const DlgRow& row, bool inGrid) {
     case DlgRow::kNumber:
     case DlgRow::kText:
     case DlgRow::kMemo: {
-        const bool digits = row.kind == DlgRow::kNumber && !row.field.IsReal() && (row.limited ? row.low >= 0 : row.field.IsUnsigned());
-        DWORD style = common | ES_AUTOHSCROLL | (digits ? DWORD(ES_NUMBER) : 0) | (row.readOnly ? DWORD(ES_READONLY) : 0);
+        DWORD style = common | ES_AUTOHSCROLL | (row.readOnly ? DWORD(ES_READONLY) : 0);
         if (row.kind == DlgRow::kMemo) style = (style & ~DWORD(ES_AUTOHSCROLL)) | ES_MULTILINE | WS_VSCROLL;
         if (!row.spin) style |= WS_BORDER; // else the frame goes around both
         auto& edit = Own<CEdit>();

@@ -196,18 +196,10 @@ TEST_F(Controls, CapitalsAreThoseOfSymbols) {
     EXPECT_EQ(edit.GetWindowText(), "IBI" + FromUtf8("\u015E"));
 }
 
-TEST_F(Controls, NoMarkIsSwallowedInAWholeNumber) {
-    CEdit edit;
-    ASSERT_TRUE(edit.Create(kShown | ES_NUMBER, {10, 10, 110, 36}, &host, 5));
-    for (char c : std::string("2,5x")) edit.SendMessage(WM_CHAR, WPARAM(c));
-    PumpUntilIdle();
-    EXPECT_EQ(edit.GetWindowText(), "2,5");
-}
-
 TEST_F(Controls, ArrowsStepWhatIsTyped) {
     CEdit edit;
     CSpinButtonCtrl spin;
-    ASSERT_TRUE(edit.Create(kShown | ES_NUMBER, {10, 10, 110, 36}, &host, 5));
+    ASSERT_TRUE(edit.Create(kShown, {10, 10, 110, 36}, &host, 5));
     ASSERT_TRUE(spin.Create(kShown | UDS_AUTOBUDDY | UDS_SETBUDDYINT | UDS_ARROWKEYS, {110, 10, 130, 36}, &host, 6));
     const CPoint up{5, 5}, down{5, 20};
     edit.SetWindowText("7");

@@ -149,7 +149,8 @@ TEST_F(Dialogs, RefuseTheFirstWrongField) {
         const char *typed, *message;
     } kCases[] = {{1108, "1001", "Enter an integer between 1 and 1000."},
                   {1108, "", "Enter an integer."},
-                  {1108, "12x", "Enter an integer."},
+                  {1108, "1o0", "Enter an integer."}, // what isn't taken must not go silently: 10 would be left
+                  {1108, "2,5", "Enter an integer. Write it as 1234 or 1,234."},
                   {1108, "99999999999999999999", "Enter an integer between 1 and 1000."},
                   {1118, "1e", "Enter a number."},
                   {1118, "10.5", "Enter a number between -1 and 10."},
@@ -161,7 +162,8 @@ TEST_F(Dialogs, RefuseTheFirstWrongField) {
         Run(dialog, [&](ParamDialog& d) {
             d.SetDlgItemText(1036, "7");
             d.SetDlgItemText(1120, "late");
-            d.SetDlgItemText(wrong.id, wrong.typed);
+            d.SetDlgItemText(wrong.id, "");
+            for (char c : std::string(wrong.typed)) d.GetDlgItem(wrong.id)->SendMessage(WM_CHAR, WPARAM(c));
             SendKeyInput(VK_RETURN);
             PumpUntilIdle();
             EXPECT_EQ(boxes.texts, std::vector<std::string>{wrong.message});
@@ -218,7 +220,7 @@ TEST_F(Dialogs, AnswerToKeys) {
     const int code = Run(dialog, [&](ParamDialog& d) {
         EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(1108));
         Type("25x");
-        EXPECT_EQ(d.GetDlgItemText(1108), "25");
+        EXPECT_EQ(d.GetDlgItemText(1108), "25x");
         SendKeyInput(VK_UP);
         PumpUntilIdle();
         EXPECT_EQ(d.GetDlgItemText(1108), "26");

@@ -66,12 +66,17 @@ TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
     ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(0) && HasPrice(2) && Shown(*sheet, 3, Snap::Title).ends_with("(Not Found!)"); }));
     EXPECT_FALSE(HasPrice(3));
 
-    EnterPosition(
-        0, [](CDialog& dialog) { drive::Set(dialog, 1004, "30000"), drive::Set(dialog, 1088, "20.06"), drive::Set(dialog, 1005, "9.95"); });
+    EnterPosition(0, [](CDialog& dialog) {
+        dialog.SendMessage(WM_CONTROL_MINUS); // and then a plus
+        drive::Set(dialog, 1004, "+30000"), drive::Set(dialog, 1088, "20.06"), drive::Set(dialog, 1005, "9.95");
+    });
     EnterPosition(2, [&](CDialog& dialog) {
         for (const char* shares : {"3000000000", "4e3", "5"}) {
             drive::Set(dialog, 1004, shares);
-            if (*shares == '5') dialog.SendMessage(WM_CONTROL_MINUS, 1); // typed behind it
+            if (*shares == '5') {
+                static_cast<CEdit&>(*dialog.GetDlgItem(1004)).SetSel(1, 1);
+                dialog.SendMessage(WM_CONTROL_MINUS, 1); // typed behind it
+            }
             drive::Click(dialog, IDOK);
         }
         drive::Set(dialog, 1004, "200");
@@ -87,7 +92,7 @@ TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
         NMUPDOWN step{{dialog.GetDlgItem(1095)->m_hWnd, 1095, UDN_DELTAPOS}, 0, 1};
         dialog.SendMessage(WM_NOTIFY, 1095, LPARAM(&step));
     });
-    constexpr char kShares[] = "Enter a number of shares in range [0..2147483647].";
+    constexpr char kShares[] = "Enter a number of shares, 2147483647 at most. A minus in front means short.";
     EXPECT_THAT(live.boxes, ElementsAre(kShares, kShares, kShares, "Enter a price.", "A stock's price is always above 0."));
     EXPECT_EQ(Shown(*sheet, 2, Field::PositionDate), "01/01/2011");
 
