@@ -79,3 +79,13 @@ with Desk() as desk:
     desk.menu("Quote Sheet", "Edit", "Position")
     desk.gets_keys("Position")
     desk.sees("700", inside="Position")
+    desk.press("Escape")
+    desk.sees_no("Use Bid*")
+
+    # Ctrl+F4 closes one window, also by a finger that bounces.
+    before = len(desk.windows())
+    desk.click("*,5 --*")
+    desk.hands("keydown", "ctrl", "key", "F4", "sleep", 0.03, "key", "F4", "keyup", "ctrl")
+    desk.type("IBM")
+    desk.sees("IBM", kind="Edit")
+    assert len(desk.windows()) == before - 1, "Two windows have closed"

@@ -548,11 +548,15 @@ static bool IsRepeated(const QKeyEvent& event) {
         quint32 key = 0;
         ulong time = 0;
     } s_release;
-    constexpr ulong kBounce = 200; // ms; nobody means the second of two such strokes, by which a list's next row would go
-    static ulong s_delete = 0;
+    constexpr ulong kBounce = 200; // ms; nobody means the second of two such strokes, by which a list's next row or window would go
+    static struct {
+        int key = 0;
+        ulong time = 0;
+    } s_press;
     if (event.type() == QEvent::KeyPress) {
-        const ulong before = std::exchange(s_delete, event.key() == Qt::Key_Delete ? event.timestamp() : 0);
-        if (s_delete && before && s_delete - before < kBounce) return true;
+        const auto before = std::exchange(s_press, {event.key(), event.timestamp()});
+        const bool removes = event.key() == Qt::Key_Delete || event.key() == Qt::Key_F4;
+        if (removes && event.key() == before.key && before.time && event.timestamp() - before.time < kBounce) return true;
     }
     if (event.type() == QEvent::KeyRelease) s_release = {event.nativeScanCode(), event.timestamp()};
     const bool wasUp = event.type() == QEvent::KeyPress && event.timestamp() && event.nativeScanCode() == s_release.key
