@@ -5,9 +5,14 @@ import signal
 from desk import Desk
 
 with Desk() as desk:
+    # An open list takes both strokes of a finger that bounces.
     desk.click("*XYZ,5 --*")
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+    desk.click(desk.field("Direction:", inside="Untriggered Alert*"))
+    desk.sees("At or Below*", kind="cell")
+    desk.press("Escape", "Escape")
+    desk.sees_no("At or Below*", kind="cell")
     desk.type("901\n")
     desk.sees_no("Untriggered Alert*")
     desk.press("ctrl+shift+a")

@@ -66,6 +66,7 @@ bool s_isClickRepeated = false;
 CPoint s_gonePlace; // where the last click has closed a menu, a dialog of the toolkit, or a window by the desktop's cross
 uint64_t s_goneTime = 0;
 uint32_t s_presses = 0, s_wheels = 0, s_menus = 0;
+uint32_t s_closed = 0; // windows, menus and lists that have dropped down
 HWND s_wheeled = 0;
 
 // The event that a control's message stands for. Its widget gets it from the default of that message, or never.
@@ -225,6 +226,7 @@ public:
             if (object->isWidgetType()) Leave(static_cast<QWidget*>(object));
             return false;
         case QEvent::Hide:
+            if (object->isWidgetType() && static_cast<QWidget*>(object)->isWindow()) ++s_closed;
             if (IsClosedByClick(*object)) NoteGone();
             if (qobject_cast<const QDialog*>(object)) s_lastKey = 0; // by his answer he has seen where he is
             return false;
@@ -571,22 +573,26 @@ static bool MayBounce(const QWidget& widget, int key) {
     return isInMenu && key < Qt::Key_Escape;     // letters; elsewhere they may write a symbol such as AA
 }
 
-// A finger that bounces means neither what comes up behind the dialog or menu that its first stroke has closed, nor an item of the menu
-// that this has opened.
+// A finger that bounces means neither what comes up behind the dialog, menu or list that its first stroke has closed, nor an item of the
+// menu that this has opened.
 static bool IsBounce(const QWidget& widget, const QKeyEvent& event) {
     constexpr ulong kBounce = 100; // ms, in which nobody presses a key twice on purpose
     static struct {
         int key = 0;
         ulong time = 0;
-        QPointer<QWidget> window;
+        const QWidget* window = nullptr;
+        uint32_t closed = 0;
     } s_stroke;
     if (event.type() != QEvent::KeyPress || !event.timestamp()) return false;
     const bool isQuick = event.key() == s_stroke.key && event.timestamp() != s_stroke.time // else it's the same one, passed on
                          && event.timestamp() - s_stroke.time < kBounce;
-    const bool hasClosed = !(s_stroke.window && s_stroke.window->isVisible());
+    const bool hasClosed = s_stroke.closed != s_closed;
     const bool hasOpened = qobject_cast<const QMenu*>(&widget) && s_stroke.window != &widget;
     const bool bounces = isQuick && (hasClosed || hasOpened) && MayBounce(widget, event.key());
-    s_stroke = {event.key(), event.timestamp(), bounces ? nullptr : widget.window()};
+    if (bounces)
+        s_stroke.time = event.timestamp();
+    else
+        s_stroke = {event.key(), event.timestamp(), widget.window(), s_closed};
     return bounces;
 }
 
