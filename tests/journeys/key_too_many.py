@@ -5,6 +5,14 @@ import signal
 from desk import Desk
 
 with Desk() as desk:
+    # Who writes on behind a menu's command with a finger still on Alt means a symbol; who has looked up means the next menu.
+    for pause, opened in (0.1, {"text": "qqq", "kind": "Edit"}), (0.5, {"kind": "QMenu"}):
+        desk.click("*XYZ,5 --*")
+        desk.hands("keydown", "alt", "key", "w", "sleep", 0.2, "key", 2, "sleep", pause, "key", "--delay", 60, "q", "q", "q", "keyup", "alt")
+        desk.sees(**opened)
+        desk.press("Escape")
+        desk.sees_no(**opened)
+
     # An open list takes both strokes of a finger that bounces.
     desk.click("*XYZ,5 --*")
     desk.press("ctrl+a")
@@ -84,6 +92,15 @@ with Desk() as desk:
     desk.menu("Quote Sheet", "Edit", "Position")
     desk.gets_keys("Position")
     desk.sees("700", inside="Position")
+    desk.press("Escape")
+    desk.sees_no("Use Bid*")
+
+    # A number, too, may begin before Alt or Ctrl is up.
+    desk.click("MSFT", inside="Watch List*")
+    desk.hands("keydown", "alt", "key", "--delay", 60, "q", "e", "p", "sleep", 0.5, "key", 1, "keyup", "alt", "key", 5, "key", 0, "key", 0)
+    desk.sees("1500", inside="Position")
+    desk.hands("keydown", "ctrl", "key", "a", "key", 4, "keyup", "ctrl", "key", 6)
+    desk.sees("46", inside="Position")
     desk.press("Escape")
     desk.sees_no("Use Bid*")
 

@@ -27,6 +27,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QMouseEvent>
+#include <QPlainTextEdit>
 #include <QRegularExpression>
 #include <QScreen>
 #include <QStyleHints>
@@ -50,6 +51,13 @@ QPointer<QWidget> s_keysTaker;    // got them as a dialog opened or went, since 
 QPointer<QWidget> s_grab;         // holds the mouse while no button does
 CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
+constexpr Qt::KeyboardModifiers kCommandKeys = Qt::ControlModifier | Qt::AltModifier;
+struct {
+    bool hasCommand = false; // another key has been pressed with them
+    ulong chosen = 0;        // when one of those chose from a menu
+    bool writesOn = false;   // in a hurry behind that
+    bool isText = false;     // the last one
+} s_hold;                    // of Ctrl or Alt, until they are let go
 uint32_t s_activity = 0;
 uint64_t s_lastPress = 0;
 uint64_t s_lastMove = 0, s_moveBegan = 0;
@@ -99,6 +107,7 @@ UINT FlagsOf(Qt::MouseButtons buttons, Qt::KeyboardModifiers keys) {
 
 // Nobody hears of a release while the focus is on its way to another window, or in another program.
 void NoteModifiers(Qt::KeyboardModifiers modifiers) {
+    if (!(modifiers & kCommandKeys)) s_hold = {};
     s_keysDown[VK_SHIFT] = modifiers & Qt::ShiftModifier;
     s_keysDown[VK_CONTROL] = modifiers & Qt::ControlModifier;
     s_keysDown[VK_MENU] = modifiers & Qt::AltModifier;
@@ -650,6 +659,34 @@ static bool IsForDialogAround(const QWidget& control, const QKeyEvent& event) {
     return ofDialog && event.type() == QEvent::KeyPress && qobject_cast<const QDialog*>(control.window());
 }
 
+static bool IsBoxOfDialog(const QWidget& widget) {
+    const bool isBox = qobject_cast<const QLineEdit*>(&widget) || qobject_cast<const QPlainTextEdit*>(&widget);
+    return isBox && widget.window()->windowType() == Qt::Dialog;
+}
+
+// A finger often stays on Ctrl or Alt when the command has been given and the next ones type already. They mean text: a number in a
+// dialog's box, and whatever comes behind a menu's letter before anybody can have looked for the next command.
+static QString TextBehindCommand(const QWidget& widget, const QKeyEvent& event, bool repeated) {
+    constexpr ulong kLook = 300; // ms
+    constexpr std::string_view kNumber = "0123456789.,-";
+    const int key = event.key();
+    if (!event.timestamp() || key == Qt::Key_Shift) return {};
+    if (key == Qt::Key_Control || key == Qt::Key_Alt) return s_hold = {}, QString();
+    const Qt::KeyboardModifiers held = event.modifiers() & kCommandKeys;
+    if (!held || event.type() != QEvent::KeyPress) return {};
+
+    const bool isNumber = key < 0x80 && kNumber.find(char(key)) != kNumber.npos;
+    const QString text = isNumber ? QString(QChar(key)) : held == Qt::AltModifier ? event.text() : QString(); // Ctrl changes it
+    if (!repeated) {
+        const bool isInMenu = qobject_cast<const QMenu*>(&widget), isWritten = !text.isEmpty() && text[0] >= u' ';
+        s_hold.writesOn |= !isInMenu && isWritten && s_hold.chosen && event.timestamp() - s_hold.chosen < kLook;
+        s_hold.isText = !isInMenu && !text.isEmpty() && (s_hold.writesOn || (isNumber && s_hold.hasCommand && IsBoxOfDialog(widget)));
+        s_hold.chosen = isInMenu && key != Qt::Key_Escape ? event.timestamp() : 0;
+        s_hold.hasCommand = true;
+    }
+    return s_hold.isText ? text : QString();
+}
+
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     if (QWidget* next = NextWithKeys(*widget)) return QCoreApplication::sendEvent(next, event);
     if (IsBounce(*widget, *event)) return true;
@@ -658,6 +695,11 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     if (IsForeignDecimalPoint(*widget, *event)) {
         QKeyEvent point(event->type(), Qt::Key_Period, event->modifiers(), QStringLiteral("."), event->isAutoRepeat());
         return QCoreApplication::sendEvent(widget, &point);
+    }
+    if (const QString text = TextBehindCommand(*widget, *event, repeated); !text.isEmpty()) {
+        QKeyEvent typed(event->type(), event->key(), event->modifiers() & ~kCommandKeys, event->nativeScanCode(), event->nativeVirtualKey(),
+                        event->nativeModifiers(), text, event->isAutoRepeat());
+        return QCoreApplication::sendEvent(widget, &typed);
     }
     const bool down = event->type() == QEvent::KeyPress;
     const char latin = LatinLetterOf(*event);
@@ -1060,7 +1102,13 @@ CWnd* WindowFromPoint(CPoint screen) {
 
 UINT MouseFlags() { return FlagsOf(QGuiApplication::mouseButtons(), QGuiApplication::queryKeyboardModifiers()); }
 
+Qt::KeyboardModifiers ModifiersOfKey() {
+    const Qt::KeyboardModifiers held = QGuiApplication::keyboardModifiers();
+    return s_hold.isText ? held & ~kCommandKeys : held;
+}
+
 bool IsKeyPressed(UINT key) {
+    if (s_hold.isText && (key == VK_CONTROL || key == VK_MENU)) return false;
     const Qt::KeyboardModifiers keys = QGuiApplication::queryKeyboardModifiers();
     switch (key) {
     case VK_LBUTTON: return QGuiApplication::mouseButtons() & Qt::LeftButton;
