@@ -222,7 +222,6 @@ void CDlgAlarmManual::FollowDay() {
 
 BOOL CDlgAlarmManual::OnInitDialog() {
     CDialog::OnInitDialog();
-    m_isCtrlHeld = m_takesKeys && IsKeyPressed(VK_CONTROL);
     const Preferences& prefs = Prefs();
     const std::pair<UINT, bool> enabled[] = {{kShowSymbol, m_mode != kNew},
                                              {kWorkspace, m_mode != kNew},
@@ -275,8 +274,7 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
         return TRUE;
     }
     if (IsForBar(message)) return message.message == WM_CHAR && (Frame().ForwardKeyToToolbar(UINT(message.wParam)), true);
-    return TakesClick(message) || TakesNumber(message) || TakesCtrlA(message) || TakesNumberWithCtrl(message)
-           || CDialog::PreTranslateMessage(message);
+    return TakesClick(message) || TakesNumber(message) || TakesCtrlA(message) || CDialog::PreTranslateMessage(message);
 }
 
 // Who has clicked beside the target is about to replace it. The command would begin an alert for the main window's symbol.
@@ -285,21 +283,6 @@ bool CDlgAlarmManual::TakesCtrlA(const MSG& message) {
     if (!isCtrlA || m_mode != kTriggered || IsBox(GetFocus())) return false;
     GotoDlgCtrl(GetDlgItem(kTarget));
     return true;
-}
-
-static std::string NumberSign(UINT key) {
-    if (key >= '0' && key <= '9') return {char(key)};
-    if (key >= VK_NUMPAD0 && key <= VK_NUMPAD0 + 9) return std::to_string(key - VK_NUMPAD0);
-    return key == VK_OEM_PERIOD || key == VK_DECIMAL ? "." : key == VK_OEM_COMMA ? "," : "";
-}
-
-// The finger that has opened it by Ctrl+A may still be there as others begin the target. With Ctrl, a digit opens a workspace.
-bool CDlgAlarmManual::TakesNumberWithCtrl(const MSG& message) {
-    if (message.wParam == VK_CONTROL && (message.message == WM_KEYDOWN || message.message == WM_KEYUP)) m_isCtrlHeld = false;
-    const std::string sign = m_isCtrlHeld && message.message == WM_KEYDOWN ? NumberSign(UINT(message.wParam)) : "";
-    auto* box = sign.empty() ? nullptr : dynamic_cast<CEdit*>(GetFocus());
-    if (box) box->ReplaceSel(sign);
-    return box;
 }
 
 // Behind Tab or a click the keys are on a list. A number typed there is the target, also where a field begins with its first digit, and so

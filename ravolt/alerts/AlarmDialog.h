@@ -68,7 +68,6 @@ private:
     bool TakesClick(const MSG& message);
     bool TakesNumber(const MSG& message);
     bool TakesCtrlA(const MSG& message);
-    bool TakesNumberWithCtrl(const MSG& message);
     bool IsWrittenHere(UINT character, const CWnd& focus) const;
     CWnd* BoxBeside(CPoint screen, bool writes) const;
     bool GoOnAt(CWnd* clicked, CPoint at); // true: it has taken the keys for that
@@ -124,7 +123,6 @@ private:
     TypedAhead m_typedAhead;
     ArrivingClick m_arrivingClick;
     bool m_choosesEntry = false; // by the click that has given it the keys
-    bool m_isCtrlHeld = false;   // since before it opened
     UINT m_lastBox = 0;          // that had the focus
     AlarmPlace m_standing{*this};
 };

@@ -5,9 +5,22 @@ import signal
 from desk import Desk
 
 with Desk() as desk:
+    # Who writes on behind a menu's command with a finger still on Alt means a symbol; who has looked up means the next menu.
+    for pause, opened in (0.1, {"text": "qqq", "kind": "Edit"}), (0.5, {"kind": "QMenu"}):
+        desk.click("*XYZ,5 --*")
+        desk.hands("keydown", "alt", "key", "w", "sleep", 0.2, "key", 2, "sleep", pause, "key", "--delay", 60, "q", "q", "q", "keyup", "alt")
+        desk.sees(**opened)
+        desk.press("Escape")
+        desk.sees_no(**opened)
+
+    # An open list takes both strokes of a finger that bounces.
     desk.click("*XYZ,5 --*")
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+    desk.click(desk.field("Direction:", inside="Untriggered Alert*"))
+    desk.sees("At or Below*", kind="cell")
+    desk.press("Escape", "Escape")
+    desk.sees_no("At or Below*", kind="cell")
     desk.type("901\n")
     desk.sees_no("Untriggered Alert*")
     desk.press("ctrl+shift+a")
@@ -79,3 +92,22 @@ with Desk() as desk:
     desk.menu("Quote Sheet", "Edit", "Position")
     desk.gets_keys("Position")
     desk.sees("700", inside="Position")
+    desk.press("Escape")
+    desk.sees_no("Use Bid*")
+
+    # A number, too, may begin before Alt or Ctrl is up.
+    desk.click("MSFT", inside="Watch List*")
+    desk.hands("keydown", "alt", "key", "--delay", 60, "q", "e", "p", "sleep", 0.5, "key", 1, "keyup", "alt", "key", 5, "key", 0, "key", 0)
+    desk.sees("1500", inside="Position")
+    desk.hands("keydown", "ctrl", "key", "a", "key", 4, "keyup", "ctrl", "key", 6)
+    desk.sees("46", inside="Position")
+    desk.press("Escape")
+    desk.sees_no("Use Bid*")
+
+    # Ctrl+F4 closes one window, also by a finger that bounces.
+    before = len(desk.windows())
+    desk.click("*,5 --*")
+    desk.hands("keydown", "ctrl", "key", "F4", "sleep", 0.03, "key", "F4", "keyup", "ctrl")
+    desk.type("IBM")
+    desk.sees("IBM", kind="Edit")
+    assert len(desk.windows()) == before - 1, "Two windows have closed"

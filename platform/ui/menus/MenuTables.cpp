@@ -8,8 +8,7 @@
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/SmallCtrls.h"
-
-#include <QGuiApplication>
+#include "platform/ui/window/Input.h"
 
 #include <unordered_map>
 
@@ -94,7 +93,7 @@ static bool IsKeyOfText(const MSG& message, int modifiers) {
 
 bool TranslateAccelerator(CWnd& target, std::span<const AccelRow> table, const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
-    const Qt::KeyboardModifiers held = QGuiApplication::keyboardModifiers(); // as of this key
+    const Qt::KeyboardModifiers held = ModifiersOfKey();
     const int modifiers =
         (held & Qt::ShiftModifier ? kShift : 0) | (held & Qt::ControlModifier ? kCtrl : 0) | (held & Qt::AltModifier ? kAlt : 0);
     if (IsKeyOfText(message, modifiers)) return false;

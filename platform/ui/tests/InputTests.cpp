@@ -15,6 +15,7 @@
 #include "tests/support/Pump.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
@@ -212,6 +213,42 @@ TEST_F(Input, AStrokeThatBouncesChoosesNothingInTheMenuThatItHasOpened) {
             QCoreApplication::sendEvent(menu, &event);
         }
         EXPECT_EQ(menus[1].strokes == 1, c.arrives) << c.first << " and " << c.second << " after " << c.pause;
+    }
+}
+
+TEST_F(Input, KeysBehindACommandAreTextWhileAFingerIsStillOnCtrlOrAlt) {
+    ulong time = 1000;
+    const auto press = [&](QWidget& widget, int key, const char* text, Qt::KeyboardModifiers held, ulong pause = 50) {
+        QKeyEvent event(QEvent::KeyPress, key, held, QString::fromLatin1(text));
+        event.setTimestamp(time += pause);
+        QCoreApplication::sendEvent(&widget, &event);
+    };
+    QDialog dialog;
+    QLineEdit box(&dialog), ofWindow;
+    dialog.show();
+    for (QLineEdit* line : {&box, &ofWindow}) {
+        press(*line, Qt::Key_Control, "", Qt::NoModifier);
+        press(*line, Qt::Key_4, "\x1c", Qt::ControlModifier); // a command
+        press(*line, Qt::Key_6, "\x1e", Qt::ControlModifier);
+        press(*line, Qt::Key_Period, ".", Qt::ControlModifier);
+        press(*line, Qt::Key_5, "\x1d", Qt::ControlModifier);
+    }
+    EXPECT_EQ(FromQt(box.text()), "6.5");
+    EXPECT_EQ(FromQt(ofWindow.text()), "");
+
+    // Behind a menu, unless he has had the time to look for the next one.
+    struct : QMenu {
+        void keyPressEvent(QKeyEvent*) override {}
+    } menu;
+    for (const auto& [pause, expected] : {std::pair(250ul, Log{"down 81", "char 113", "down 67", "char 99"}),
+                                          {350ul, Log{"sysdown 81", "syschar 113", "sysdown 67", "syschar 99"}}}) {
+        frame.log.clear();
+        press(*widget(), Qt::Key_Alt, "", Qt::NoModifier);
+        press(menu, Qt::Key_2, "2", Qt::AltModifier);
+        press(*widget(), Qt::Key_Q, "q", Qt::AltModifier, pause);
+        press(*widget(), Qt::Key_C, "c", Qt::AltModifier, 1000);
+        std::erase_if(frame.log, [](const std::string& entry) { return entry == "sysdown 18" || entry == "down 18"; });
+        EXPECT_EQ(frame.log, expected) << pause;
     }
 }
 

@@ -27,6 +27,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QMouseEvent>
+#include <QPlainTextEdit>
 #include <QRegularExpression>
 #include <QScreen>
 #include <QStyleHints>
@@ -50,6 +51,13 @@ QPointer<QWidget> s_keysTaker;    // got them as a dialog opened or went, since 
 QPointer<QWidget> s_grab;         // holds the mouse while no button does
 CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
+constexpr Qt::KeyboardModifiers kCommandKeys = Qt::ControlModifier | Qt::AltModifier;
+struct {
+    bool hasCommand = false; // another key has been pressed with them
+    ulong chosen = 0;        // when one of those chose from a menu
+    bool writesOn = false;   // in a hurry behind that
+    bool isText = false;     // the last one
+} s_hold;                    // of Ctrl or Alt, until they are let go
 uint32_t s_activity = 0;
 uint64_t s_lastPress = 0;
 uint64_t s_lastMove = 0, s_moveBegan = 0;
@@ -66,6 +74,7 @@ bool s_isClickRepeated = false;
 CPoint s_gonePlace; // where the last click has closed a menu, a dialog of the toolkit, or a window by the desktop's cross
 uint64_t s_goneTime = 0;
 uint32_t s_presses = 0, s_wheels = 0, s_menus = 0;
+uint32_t s_closed = 0; // windows, menus and lists that have dropped down
 HWND s_wheeled = 0;
 
 // The event that a control's message stands for. Its widget gets it from the default of that message, or never.
@@ -98,6 +107,7 @@ UINT FlagsOf(Qt::MouseButtons buttons, Qt::KeyboardModifiers keys) {
 
 // Nobody hears of a release while the focus is on its way to another window, or in another program.
 void NoteModifiers(Qt::KeyboardModifiers modifiers) {
+    if (!(modifiers & kCommandKeys)) s_hold = {};
     s_keysDown[VK_SHIFT] = modifiers & Qt::ShiftModifier;
     s_keysDown[VK_CONTROL] = modifiers & Qt::ControlModifier;
     s_keysDown[VK_MENU] = modifiers & Qt::AltModifier;
@@ -225,6 +235,7 @@ public:
             if (object->isWidgetType()) Leave(static_cast<QWidget*>(object));
             return false;
         case QEvent::Hide:
+            if (object->isWidgetType() && static_cast<QWidget*>(object)->isWindow()) ++s_closed;
             if (IsClosedByClick(*object)) NoteGone();
             if (qobject_cast<const QDialog*>(object)) s_lastKey = 0; // by his answer he has seen where he is
             return false;
@@ -548,11 +559,15 @@ static bool IsRepeated(const QKeyEvent& event) {
         quint32 key = 0;
         ulong time = 0;
     } s_release;
-    constexpr ulong kBounce = 200; // ms; nobody means the second of two such strokes, by which a list's next row would go
-    static ulong s_delete = 0;
+    constexpr ulong kBounce = 200; // ms; nobody means the second of two such strokes, by which a list's next row or window would go
+    static struct {
+        int key = 0;
+        ulong time = 0;
+    } s_press;
     if (event.type() == QEvent::KeyPress) {
-        const ulong before = std::exchange(s_delete, event.key() == Qt::Key_Delete ? event.timestamp() : 0);
-        if (s_delete && before && s_delete - before < kBounce) return true;
+        const auto before = std::exchange(s_press, {event.key(), event.timestamp()});
+        const bool removes = event.key() == Qt::Key_Delete || event.key() == Qt::Key_F4;
+        if (removes && event.key() == before.key && before.time && event.timestamp() - before.time < kBounce) return true;
     }
     if (event.type() == QEvent::KeyRelease) s_release = {event.nativeScanCode(), event.timestamp()};
     const bool wasUp = event.type() == QEvent::KeyPress && event.timestamp() && event.nativeScanCode() == s_release.key
@@ -567,22 +582,26 @@ static bool MayBounce(const QWidget& widget, int key) {
     return isInMenu && key < Qt::Key_Escape;     // letters; elsewhere they may write a symbol such as AA
 }
 
-// A finger that bounces means neither what comes up behind the dialog or menu that its first stroke has closed, nor an item of the menu
-// that this has opened.
+// A finger that bounces means neither what comes up behind the dialog, menu or list that its first stroke has closed, nor an item of the
+// menu that this has opened.
 static bool IsBounce(const QWidget& widget, const QKeyEvent& event) {
     constexpr ulong kBounce = 100; // ms, in which nobody presses a key twice on purpose
     static struct {
         int key = 0;
         ulong time = 0;
-        QPointer<QWidget> window;
+        const QWidget* window = nullptr;
+        uint32_t closed = 0;
     } s_stroke;
     if (event.type() != QEvent::KeyPress || !event.timestamp()) return false;
     const bool isQuick = event.key() == s_stroke.key && event.timestamp() != s_stroke.time // else it's the same one, passed on
                          && event.timestamp() - s_stroke.time < kBounce;
-    const bool hasClosed = !(s_stroke.window && s_stroke.window->isVisible());
+    const bool hasClosed = s_stroke.closed != s_closed;
     const bool hasOpened = qobject_cast<const QMenu*>(&widget) && s_stroke.window != &widget;
     const bool bounces = isQuick && (hasClosed || hasOpened) && MayBounce(widget, event.key());
-    s_stroke = {event.key(), event.timestamp(), bounces ? nullptr : widget.window()};
+    if (bounces)
+        s_stroke.time = event.timestamp();
+    else
+        s_stroke = {event.key(), event.timestamp(), widget.window(), s_closed};
     return bounces;
 }
 
@@ -640,6 +659,34 @@ static bool IsForDialogAround(const QWidget& control, const QKeyEvent& event) {
     return ofDialog && event.type() == QEvent::KeyPress && qobject_cast<const QDialog*>(control.window());
 }
 
+static bool IsBoxOfDialog(const QWidget& widget) {
+    const bool isBox = qobject_cast<const QLineEdit*>(&widget) || qobject_cast<const QPlainTextEdit*>(&widget);
+    return isBox && widget.window()->windowType() == Qt::Dialog;
+}
+
+// A finger often stays on Ctrl or Alt when the command has been given and the next ones type already. They mean text: a number in a
+// dialog's box, and whatever comes behind a menu's letter before anybody can have looked for the next command.
+static QString TextBehindCommand(const QWidget& widget, const QKeyEvent& event, bool repeated) {
+    constexpr ulong kLook = 300; // ms
+    constexpr std::string_view kNumber = "0123456789.,-";
+    const int key = event.key();
+    if (!event.timestamp() || key == Qt::Key_Shift) return {};
+    if (key == Qt::Key_Control || key == Qt::Key_Alt) return s_hold = {}, QString();
+    const Qt::KeyboardModifiers held = event.modifiers() & kCommandKeys;
+    if (!held || event.type() != QEvent::KeyPress) return {};
+
+    const bool isNumber = key < 0x80 && kNumber.find(char(key)) != kNumber.npos;
+    const QString text = isNumber ? QString(QChar(key)) : held == Qt::AltModifier ? event.text() : QString(); // Ctrl changes it
+    if (!repeated) {
+        const bool isInMenu = qobject_cast<const QMenu*>(&widget), isWritten = !text.isEmpty() && text[0] >= u' ';
+        s_hold.writesOn |= !isInMenu && isWritten && s_hold.chosen && event.timestamp() - s_hold.chosen < kLook;
+        s_hold.isText = !isInMenu && !text.isEmpty() && (s_hold.writesOn || (isNumber && s_hold.hasCommand && IsBoxOfDialog(widget)));
+        s_hold.chosen = isInMenu && key != Qt::Key_Escape ? event.timestamp() : 0;
+        s_hold.hasCommand = true;
+    }
+    return s_hold.isText ? text : QString();
+}
+
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     if (QWidget* next = NextWithKeys(*widget)) return QCoreApplication::sendEvent(next, event);
     if (IsBounce(*widget, *event)) return true;
@@ -648,6 +695,11 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     if (IsForeignDecimalPoint(*widget, *event)) {
         QKeyEvent point(event->type(), Qt::Key_Period, event->modifiers(), QStringLiteral("."), event->isAutoRepeat());
         return QCoreApplication::sendEvent(widget, &point);
+    }
+    if (const QString text = TextBehindCommand(*widget, *event, repeated); !text.isEmpty()) {
+        QKeyEvent typed(event->type(), event->key(), event->modifiers() & ~kCommandKeys, event->nativeScanCode(), event->nativeVirtualKey(),
+                        event->nativeModifiers(), text, event->isAutoRepeat());
+        return QCoreApplication::sendEvent(widget, &typed);
     }
     const bool down = event->type() == QEvent::KeyPress;
     const char latin = LatinLetterOf(*event);
@@ -1050,7 +1102,13 @@ CWnd* WindowFromPoint(CPoint screen) {
 
 UINT MouseFlags() { return FlagsOf(QGuiApplication::mouseButtons(), QGuiApplication::queryKeyboardModifiers()); }
 
+Qt::KeyboardModifiers ModifiersOfKey() {
+    const Qt::KeyboardModifiers held = QGuiApplication::keyboardModifiers();
+    return s_hold.isText ? held & ~kCommandKeys : held;
+}
+
 bool IsKeyPressed(UINT key) {
+    if (s_hold.isText && (key == VK_CONTROL || key == VK_MENU)) return false;
     const Qt::KeyboardModifiers keys = QGuiApplication::queryKeyboardModifiers();
     switch (key) {
     case VK_LBUTTON: return QGuiApplication::mouseButtons() & Qt::LeftButton;
