@@ -95,6 +95,17 @@ with Desk() as desk:
     desk.press("Escape")
     desk.sees_no("Use Bid*")
 
+    # What comes behind a menu's letter is for the dialog that this opens.
+    desk.click("MSFT", inside="Watch List*")
+    desk.press("Menu")
+    desk.sees(kind="QMenu")
+    os.kill(desk.process.pid, signal.SIGSTOP)
+    desk.type("a52")  # for "Add Alert..."
+    os.kill(desk.process.pid, signal.SIGCONT)
+    desk.sees("52", kind="Edit", inside="Untriggered Alert on *MSFT")
+    desk.press("Escape")
+    desk.gets_keys("Ravolt *")
+
     # A number, too, may begin before Alt or Ctrl is up.
     desk.click("MSFT", inside="Watch List*")
     desk.hands("keydown", "alt", "key", "--delay", 60, "q", "e", "p", "sleep", 0.5, "key", 1, "keyup", "alt", "key", 5, "key", 0, "key", 0)

@@ -13,6 +13,7 @@
 #include "platform/ui/toolkit/PrivateCalls.h"
 #include "platform/ui/window/ClickOrPull.h"
 #include "platform/ui/window/KeylessWindow.h"
+#include "platform/ui/window/KeysBehindMenu.h"
 #include "platform/ui/window/WindowOrder.h"
 #include "platform/ui/window/WindowPeer.h"
 
@@ -183,7 +184,7 @@ public:
         if (event->type() == QEvent::MouseButtonRelease)
             for (const auto& menu : std::exchange(s_closedMenus, {}))
                 if (menu) menu->deleteLater();
-        if (OvertakesPress(*object, *event) || IsSlip(*object, *event)) return true;
+        if (OvertakesPress(*object, *event) || IsSlip(*object, *event) || m_keysBehindMenu.Holds(*object, *event)) return true;
         if (IsActivity(event->type())) NoteActivity();
         if (IsPress(event->type())) NotePress();
         if (event->type() == QEvent::MouseButtonRelease && IsMenuOpen()) NoteGone(); // if it was on an item, or a calendar's day
@@ -325,6 +326,7 @@ private:
     } m_lastPress;
     ulong m_pressTime = 0; // of the one that is being handled
     int m_wheelRest = 0;
+    KeysBehindMenu m_keysBehindMenu;
 };
 
 // The menu bar has the keys after Alt alone. A click elsewhere gives them back, also one that moves no focus itself.
