@@ -24,6 +24,7 @@ bool LastTouch::HasReturnedSince() const {
 Doubt LastTouch::DoubtOfKey(const CWnd& window, const CWnd* frame) const {
     if (!m_time) return Doubt::NothingChosen;
     if (HasReturnedSince()) return Doubt::OtherProgram;
+    if (NoticeTime() > m_time) return Doubt::Notice;
     const CWnd* pressed = PressedWindow();
     const uint32_t presses = PressCount() - m_presses;
     if (presses > 1 || (presses == 1 && !(pressed && (pressed == &window || pressed == frame)))) return Doubt::OtherWindow;

@@ -32,4 +32,5 @@ bool IsHandOnMouse(); // a button was pressed last, and no key
 // When the first of the keys was pressed that have followed one another without a click, the answer to a message or a second's rest, as
 // TickCount64() counts.
 uint64_t KeysBegan();
+uint64_t NoticeTime(); // when a window last came up that leaves the keys where they are, such as a fired alert's, or 0
 uint64_t ReturnTime(); // when he last came back from another program or from a dialog that still stands, as TickCount64() counts, or 0

@@ -1,5 +1,8 @@
 #include "platform/ui/window/KeylessWindow.h"
 
+#include "platform/core/include/Clock.h"
+#include "platform/ui/include/Activity.h"
+
 #include <QApplication>
 #include <QTimer>
 #include <QWidget>
@@ -10,7 +13,10 @@ static void SetLeavesKeys(QWidget& window, bool leaves) {
     window.windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, leaves);
 }
 
+static uint64_t s_noticed = 0;
+
 void LeaveKeys(QWidget& window) {
+    if (!window.isVisible()) s_noticed = TickCount64();
     window.winId(); // its handle, which else is made as it shows
     SetLeavesKeys(window, true);
     desktop::DeclineKeys(*window.windowHandle());
@@ -20,6 +26,8 @@ void TakeKeys(QWidget& window) {
     SetLeavesKeys(window, false);
     desktop::TakeKeys(*window.windowHandle());
 }
+
+uint64_t NoticeTime() { return s_noticed; }
 
 bool LeavesKeys(const QWidget& window) { return window.windowFlags() & Qt::WindowDoesNotAcceptFocus; }
 

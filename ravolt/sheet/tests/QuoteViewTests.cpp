@@ -319,6 +319,8 @@ TEST_F(Sheet, DeleteAsksUnlessTheRowIsWhatHeTouchedLast) {
     CWnd other;
     const auto open = [&] { other.Create("", "", WS_POPUP | WS_VISIBLE, {{0, 700}, CSize{90, 90}}, nullptr); };
     const auto press = [&] { drive::Mouse(other, "click", {9, 9}); };
+    CDialog notice(1, "Notice", {});
+    notice.m_takesKeys = false;
     const struct {
         const char* what;
         std::function<void()> happens;
@@ -332,6 +334,7 @@ TEST_F(Sheet, DeleteAsksUnlessTheRowIsWhatHeTouchedLast) {
          false},
         {"a press elsewhere", press, true},
         {"a press on what closes by it", [&] { press(), other.DestroyWindow(), open(); }, true},
+        {"a dialog comes up by itself", [&] { PumpFor(5, [] { return false; }), notice.Create(&*sheet); }, true},
         {"a press elsewhere, and an arrow", [&] { press(), sheet->SendMessage(WM_KEYDOWN, VK_UP); }, false},
         {"a title", [&] { ClickTitle(*sheet, Field::Comment); }, false},
         {"a press elsewhere, and a title", [&] { press(), ClickTitle(*sheet, Field::Comment); }, true},
@@ -379,6 +382,7 @@ TEST_F(Sheet, DeleteAsksUnlessTheRowIsWhatHeTouchedLast) {
     sheet->SetCurrentRow(1, false);
     sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
     EXPECT_THAT(boxes, ElementsAre("Delete GM?"));
+    notice.DestroyWindow();
     other.DestroyWindow();
 }
 
