@@ -53,7 +53,7 @@ private:
 
     CWebView m_page{PlainPageOptions(), this};
     std::vector<AlertEntry> m_entries;
-    RowsBeforeMove<SeenEntry, 700> m_seen; // nobody reads a new headline sooner
+    RowsBeforeMove<SeenEntry> m_seen;
     uint64_t m_cameUp = 0;
     CPoint m_mouse;
     uint64_t m_mouseCame = 0; // there

@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <vector>
 
-template <class Row, uint64_t kAtRest = 400> // ms in which a resting hand still presses for the old row
+template <class Row, uint64_t kAtRest = 700> // ms in which a resting hand still presses for the old row
 class RowsBeforeMove {
 public:
     using Rows = std::vector<Row>;

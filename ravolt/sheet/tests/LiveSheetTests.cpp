@@ -253,7 +253,7 @@ TEST_F(LiveSheet, DeleteAsksForARowThatCameUnderTheMouseJustBeforeTheClick) {
         const std::string aimedAt = Labels(*sheet)[2];
         sheet->SendMessage(WM_MOUSEMOVE, 0, place);
         EXPECT_TRUE(PumpFor(60000, [&] { return Labels(*sheet)[2] != aimedAt; }));
-        PumpFor(450, [] { return false; }); // by then a click means what stands there
+        PumpFor(750, [] { return false; }); // by then a click means what stands there
         live.boxes.clear();
         const UINT closesMenu = SetThreadTimer(1500, [] { // he reads it first
             if (QWidget* menu = QApplication::activePopupWidget()) menu->close();
