@@ -263,7 +263,7 @@ void CDlgAlarmManual::OnShowWindow(BOOL show, UINT status) {
 }
 
 bool CDlgAlarmManual::IsWrittenHere(UINT character, const CWnd& focus) const {
-    if (IsText(&focus)) return BeginsNumber(character);
+    if (IsText(&focus)) return m_mode != kTriggered || BeginsNumber(character); // marked there, it would be replaced
     const bool isSymbolLikely = m_mode == kTriggered && focus.GetDlgCtrlID() == kTarget && IsLetter(character);
     return IsBox(&focus) && (!isSymbolLikely || focus.GetWindowText() != m_atOpening.target); // a slip is told
 }
