@@ -96,6 +96,35 @@ Fields SplitWords(const std::string& line) {
     return isSymbol(words.front()) && std::ranges::all_of(words, isEither) ? words : Fields{line};
 }
 
+// "SN\tOil, gas rise in quiet trading\t9:05 AM\tXYZ GE", as the news program copies it. Companies' names have capitals, and tables of
+// quotes have prices.
+bool IsHeadline(const std::string& line) {
+    constexpr int kFewestSmallWords = 2;
+    const auto isText = [](const std::string& field) {
+        return std::ranges::count_if(Split(field, ' ', false), [](const std::string& word) { return IsLower(word[0]); })
+               >= kFewestSmallWords;
+    };
+    const auto isTime = [](const std::string& field) { return HasDigit(field) && field.find(':') != std::string::npos; };
+    const auto isPrice = [&](const std::string& field) { return Lower(field) == Upper(field) && !isTime(field); };
+    const Fields fields = Split(Trim(line), '\t', false);
+    const auto text = std::ranges::find_if(fields, isText);
+    return text != fields.end() && std::any_of(text + 1, fields.end(), isTime) && std::ranges::none_of(fields, isPrice);
+}
+
+// Those it is about stand last.
+PastedSymbols ReadStocksOfNews(std::span<const std::string> headlines) {
+    PastedSymbols pasted;
+    for (const std::string& headline : headlines) {
+        const Fields stocks = Split(Trim(headline.substr(headline.rfind('\t') + 1)), ' ', false);
+        if (!std::ranges::all_of(stocks, LooksLikeSymbol))
+            pasted.leftOut.push_back(headline);
+        else
+            for (const std::string& stock : stocks)
+                if (std::ranges::find(pasted.lines, stock) == pasted.lines.end()) pasted.lines.push_back(stock);
+    }
+    return pasted;
+}
+
 // "MSFT,D" is one symbol with its interval, as in the expression bar. A list has blanks, or more symbols.
 bool EndsWithInterval(const std::string& line, const Fields& fields) {
     if (fields.size() != 2 || fields[1].empty() || !Trim(line).ends_with(',' + fields[1])) return false;
@@ -113,6 +142,7 @@ std::string FirstNames(std::span<const std::string> names) {
 }
 
 PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
+    if (std::ranges::all_of(lines, IsHeadline)) return ReadStocksOfNews(lines);
     PastedSymbols pasted;
     const auto take = [&](const std::string& field, bool isSymbol) {
         const bool isFormula = HasOperations(field), isPrice = IsNumber(field) && field.find('.') != std::string::npos;

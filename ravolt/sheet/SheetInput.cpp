@@ -246,13 +246,15 @@ void EQuoteView::Paste() {
     const auto onOneLine = [](std::string note) {
         std::erase(note, '\r');
         std::ranges::replace(note, '\n', ' ');
+        std::ranges::replace(note, '\t', ' ');
         return note;
     };
     const std::string text = GetCopiedText(), comment = Trim(text);
     if (comment.empty()) return;
-    const bool isList = comment.find('\t') != comment.npos || (comment.find('\n') != comment.npos && comment.find(' ') == comment.npos);
+    const bool isTable = comment.find('\t') != comment.npos;
+    const bool isList = comment.find('\n') != comment.npos && (isTable || comment.find(' ') == comment.npos);
     // One that he has copied here stays a comment when he has looked up a symbol since.
-    if (!isList && IsCommentClicked() && (IsRowMeant() || m_rows.HasComment(m_editedField, comment)))
+    if (!isList && IsCommentClicked() && (IsRowMeant() || m_rows.HasComment(m_editedField, onOneLine(comment))))
         PasteComment(onOneLine(comment));
     else
         PasteSymbols(text);

@@ -163,6 +163,7 @@ TEST_F(Sheet, ATextIsPastedIntoTheClickedCommentAndAListBetweenTheRows) {
         {Field::Comment3, "sell half at 26\nask Tom", {"ABC", "GE"}, "above 110, half", 1},
         {Snap::Symbol, "wait", {"ABC", "WAIT", "GE"}, "above 110, half", 0},
         {Field::Comment3, "ibm\nmsft\n", {"ABC", "WAIT", "IBM", "MSFT", "GE"}, "above 110, half", 0},
+        {Field::Comment, "SN\tGE is raised to buy\t9:05 AM\tGE\n", {"ABC", "WAIT", "IBM", "MSFT", "GE"}, "above 110, half", 0},
     };
     Load(*sheet, {"ABC", "GE"});
     CEdit box;
@@ -180,6 +181,7 @@ TEST_F(Sheet, ATextIsPastedIntoTheClickedCommentAndAListBetweenTheRows) {
         EXPECT_EQ(Shown(*sheet, sheet->LineCount() - 1, Field::Comment3), comment) << copied;
         EXPECT_EQ(boxes.size(), questions) << copied;
     }
+    EXPECT_EQ(Shown(*sheet, sheet->LineCount() - 1, Field::Comment), "SN GE is raised to buy 9:05 AM GE");
 }
 
 TEST(PastedSymbols, ComeOutOfListsAndTables) {
@@ -206,6 +208,10 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
         {{"AAPL MSFT", "ibm f", "IBM KO", "ES H7"}, {"AAPL", "MSFT", "ibm", "f", "IBM KO", "ES H7"}, {}},
         {{"AAPL 100", "MSFT 200 44.06"}, {"AAPL", "MSFT"}, {"100", "200", "44.06"}},
         {{"SAP-FSE\tSAP\t57,73", "VOD-LSE\tVODAFONE\t51,75"}, {"SAP-FSE", "VOD-LSE"}, {"SAP", "57", "73", "VODAFONE", "51", "75"}},
+        {{"SN\tOil, gas rise in quiet trading\t9:05 AM\tXYZ GE", "MW\tGE is raised to buy\t03 Mar 2005 9:05 AM\tGE"}, {"XYZ", "GE"}, {}},
+        {{"SN\tBonds rise before a holiday\t16:05"}, {}, {"SN\tBonds rise before a holiday\t16:05"}},
+        {{"IBM\tsell half at 110"}, {"IBM"}, {"sell half at 110"}},
+        {{"BNY\tThe Bank of the City of York\t16:05\t40.11"}, {"BNY"}, {"The Bank of the City of York", "16:05", "40.11"}},
     };
     for (const auto& [lines, symbols, leftOut] : kCases) {
         const PastedSymbols pasted = ReadPastedSymbols(lines);
