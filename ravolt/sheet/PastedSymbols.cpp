@@ -63,9 +63,25 @@ Fields SplitFields(const std::string& line) {
 // A number alone may be a symbol, and so may a group such as (IBM,XYZ).
 bool HasOperations(const std::string& text) { return text.find_first_of(" (", 1) != std::string::npos && IsFormula(text.c_str()); }
 
+bool IsSide(const std::string& word) {
+    static const std::set<std::string> kSides = {"b", "bot", "buy", "long", "s", "sell", "short", "sld"};
+    return kSides.contains(Lower(word));
+}
+
+// Of orders: "BUY IBM 200", "SELL MSFT 100". On a single line a lone letter may be a stock.
+bool HoldsSides(std::span<const Fields> table, size_t column) {
+    const auto isSide = [&](const std::string& field) { return IsSide(field) && (table.size() > 1 || field.size() > 1); };
+    const auto isStock = [](const std::string& field) { return LooksLikeSymbol(field) && !IsSide(field); };
+    const auto holds = [&](const auto& kind) {
+        return std::ranges::any_of(table, [&](const Fields& fields) { return column < fields.size() && kind(fields[column]); });
+    };
+    return holds(isSide) && !holds(isStock)
+           && std::ranges::any_of(table, [&](const Fields& fields) { return std::ranges::any_of(fields, isStock); });
+}
+
 // One that may run over several lines. In a table, columns such as the exchange say the same again.
 bool IsList(std::span<const Fields> table, bool hasTabs) {
-    if (hasTabs && table.size() > 1) return false;
+    if ((hasTabs && table.size() > 1) || HoldsSides(table, 0)) return false;
     const bool mayBeTable = hasTabs || table.size() > 1;
     std::set<std::string> seen;
     for (const Fields& fields : table)
@@ -82,7 +98,7 @@ size_t FindSymbolColumn(std::span<const Fields> table) {
     for (size_t column = 0; column < columns; ++column) {
         const auto symbols = std::ranges::count_if(table, [&](const Fields& f) { return column < f.size() && LooksLikeSymbol(f[column]); });
         const auto filled = std::ranges::count_if(table, [&](const Fields& f) { return column < f.size() && !f[column].empty(); });
-        if (symbols > 0 && 2 * symbols >= filled) return column;
+        if (symbols > 0 && 2 * symbols >= filled && !HoldsSides(table, column)) return column;
     }
     return 0;
 }
@@ -157,10 +173,10 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
         return pasted;
     }
     if (std::ranges::all_of(table, [](const Fields& fields) { return fields.size() == 1; })) {
-        for (const Fields& fields : table) {
-            const Fields words = SplitWords(fields[0]);
-            for (const std::string& word : words) take(word, words.size() == 1 || !IsNumber(word));
-        }
+        for (Fields& fields : table) fields = SplitWords(fields[0]);
+        const bool areOrders = HoldsSides(table, 0);
+        for (const Fields& words : table)
+            for (size_t i = 0; i < words.size(); ++i) take(words[i], words.size() == 1 || !(IsNumber(words[i]) || (i == 0 && areOrders)));
         return pasted;
     }
     const bool hasTabs = std::ranges::any_of(lines, [](const std::string& line) { return line.find('\t') != std::string::npos; });

@@ -212,6 +212,12 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
         {{"SN\tBonds rise before a holiday\t16:05"}, {}, {"SN\tBonds rise before a holiday\t16:05"}},
         {{"IBM\tsell half at 110"}, {"IBM"}, {"sell half at 110"}},
         {{"BNY\tThe Bank of the City of York\t16:05\t40.11"}, {"BNY"}, {"The Bank of the City of York", "16:05", "40.11"}},
+        {{"BUY\tIBM\t200\t106.50", "SELL\tS\t100\t45.20"}, {"IBM", "S"}, {"BUY", "200", "106.50", "SELL", "100", "45.20"}},
+        {{"B 200 IBM 106.50", "S 100 MSFT 45.20"}, {"IBM", "MSFT"}, {"B", "200", "106.50", "S", "100", "45.20"}},
+        {{"Buy,IBM", "Sell,MSFT"}, {"IBM", "MSFT"}, {"Buy", "Sell"}},
+        {{"B", "S"}, {"B", "S"}, {}},
+        {{"S, T"}, {"S", "T"}, {}},
+        {{"S\tSPRINT\t20.10"}, {"S"}, {"SPRINT", "20.10"}},
     };
     for (const auto& [lines, symbols, leftOut] : kCases) {
         const PastedSymbols pasted = ReadPastedSymbols(lines);
