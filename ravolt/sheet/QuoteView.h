@@ -60,6 +60,8 @@ private:
     // QuoteView.cpp: life, live quotes and cells
     LRESULT OnCursorTime(WPARAM, LPARAM time);
     void ShowChainColumns();
+    void ChooseOrder(const SheetOrder& order); // the end of a sort gives the rows their own order back
+    void Rearrange(const std::function<void()>& move);
     void LoadRows(std::vector<SheetRows::Row> rows, const std::string& title, SymbolList kind);
     void UpdateWindowTitle();
     void ArmUpdateTimer();

@@ -305,9 +305,9 @@ void EQuoteView::OnHeaderClick(int column) {
     m_clickedColumn = column;
     if (m_switches.sortLocked || !FindQuoteField(field).IsSortable()) return;
     if (!m_order.sorted || m_order.field != field)
-        SetOrder({.sorted = true, .ascending = true, .field = field});
+        ChooseOrder({.sorted = true, .ascending = true, .field = field});
     else
-        SetOrder({.sorted = m_order.ascending, .ascending = false, .field = field});
+        ChooseOrder({.sorted = m_order.ascending, .ascending = false, .field = field});
 }
 
 void EQuoteView::OnLineClick(int line, int column) {

@@ -255,6 +255,7 @@ TEST_F(Sheet, TitleClicksSortWithinGroupsUnlessLocked) {
     EXPECT_THAT(Labels(*sheet), ElementsAre("C", "B", "A", "", "Subtotal", "Z", "Y", "Total"));
     ClickTitle(*sheet, Snap::Symbol);
     EXPECT_FALSE(sheet->GetState().order.sorted);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("B", "", "C", "A", "Subtotal", "Z", "Y", "Total"));
     const int left = sheet->Columns().Left(sheet->Columns().Find(Snap::Symbol)) + 10;
     for (const auto& [step, x] : {std::pair("press", left), {"move", left + 20}, {"release", left + 20}})
         drive::Mouse(*sheet, step, {x, 5});
@@ -262,6 +263,34 @@ TEST_F(Sheet, TitleClicksSortWithinGroupsUnlessLocked) {
     Command(ID_SORT_LOCKED);
     ClickTitle(*sheet, Snap::Symbol);
     EXPECT_FALSE(sheet->GetState().order.sorted);
+}
+
+TEST_F(Sheet, TheEndOfASortBringsTheRowsOwnOrderBack) {
+    Load(*sheet, {"D", "", "B", "Total", "C", "A", "E"});
+    ClickTitle(*sheet, Snap::Symbol);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("A", "B", "C", "D", "E", "Total", ""));
+    sheet->SetCurrentRow(4, false);
+    Command(ID_EDIT_SYMBOL);
+    sheet->SetDlgItemText(500, "F");
+    sheet->SendMessage(WM_KEYDOWN, VK_RETURN);
+    sheet->SetCurrentRow(2, false);
+    Command(ID_DELETE_ROW);
+    sheet->SetCurrentRow(6, false);
+    Type(*sheet, "BB");
+    sheet->SetCurrentRow(0, false);
+    ClickTitle(*sheet, Snap::Symbol);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("F", "D", "BB", "B", "A", "Total", ""));
+    ClickTitle(*sheet, Snap::Symbol);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("D", "BB", "", "B", "Total", "A", "F")) << "a new one stays below the one above it";
+    EXPECT_EQ(sheet->CursorLine(), 5) << "the next Delete means A";
+
+    ClickTitle(*sheet, Snap::Symbol);
+    sheet->SetCurrentRow(1, false);
+    Command(ID_INSERT_DIVIDER);
+    const auto asTheyStood = ElementsAre("A", "#", "B", "BB", "D", "F", "Total", "");
+    EXPECT_THAT(Labels(*sheet), asTheyStood) << "who inserts something arranges what he sees";
+    for (int click = 0; click < 3; ++click) ClickTitle(*sheet, Snap::Symbol);
+    EXPECT_THAT(Labels(*sheet), asTheyStood);
 }
 
 TEST_F(Sheet, NoSortTakesTheRowFromUnderTheEditor) {
