@@ -91,6 +91,10 @@ private:
     void OnLookChanged() override;
 
     // SheetInput.cpp
+    void OnVScroll(UINT code, UINT position, CWnd* bar) override {
+        GridView::OnVScroll(code, position, bar);
+        m_hasScrolled = true;
+    }
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
     AlarmPreset SymbolAtCursor() const override {
@@ -107,6 +111,7 @@ private:
     void OnCursorPlaced() override {
         m_added = nullptr;
         m_nextLine = -1;
+        m_hasScrolled = false;
     }
     std::string DragText(int line) const override { return m_rows.Label(line); }
     bool AcceptsDrops() const override { return !m_hotList.IsOn(); }
@@ -211,7 +216,8 @@ private:
     const QuoteRecord* m_added = nullptr;   // stays in sight until its quote has come or another row is chosen; only compared
     int m_clickedColumn = -1;               // none since he has come to this window
     const QuoteRecord* m_written = nullptr; // before the frame has gone to the next line; only compared
-    int m_nextLine = -1; // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
+    int m_nextLine = -1;        // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
+    bool m_hasScrolled = false; // himself, since he placed the frame; the sheet does so, too, to show where a new symbol has gone
     FieldId m_editedField = Snap::Symbol; // or that he has clicked since
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;

@@ -68,13 +68,13 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 
 void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
     if (character == kCtrlV) return Paste();
-    // Else a symbol for the chart would take a row's place, or a divider's text.
+    // Else a symbol for the chart would take a row's place or a divider's text, or be added out of sight.
     const bool isFree = !m_rows.At(CursorLine()) || m_rows.At(CursorLine())->Label() == "#";
     if (character == '#') {
         StopSorting();
         if (!isFree) InsertRow("");
         BeginCellEdit("#");
-    } else if (!isFree)
+    } else if (!isFree || (m_hasScrolled && !IsCursorInSight()))
         Frame().ForwardKeyToToolbar(character);
     else if (BeginsSymbol(character))
         BeginCellEdit(LetterOf(character));

@@ -98,6 +98,32 @@ TEST_F(Sheet, TypingFarBelowLeavesAGapUnlessTheRowsAreSorted) {
     }
 }
 
+TEST_F(Sheet, TypingIsForTheChartsOnceHeHasScrolledTheFreeLineOutOfSight) {
+    Load(*sheet, std::vector<std::string>(20, "IBM"));
+    const auto addsRow = [&] {
+        sheet->SendMessage(WM_CHAR, 'g');
+        const bool adds = sheet->IsEditing();
+        if (adds) sheet->SendMessage(WM_KEYDOWN, VK_ESCAPE);
+        return adds;
+    };
+    sheet->SetCurrentRow(20, false);
+    EXPECT_TRUE(addsRow());
+    sheet->SendMessage(WM_VSCROLL, SB_TOP);
+    EXPECT_FALSE(addsRow());
+    for (int line = 0; line < 20; ++line) sheet->SendMessage(WM_VSCROLL, SB_LINEDOWN);
+    EXPECT_TRUE(addsRow());
+
+    CEdit box;
+    ASSERT_TRUE(box.Create(WS_CHILD, {0, 0, 100, 20}, &*sheet, 1));
+    box.SetWindowText("abc, ge");
+    box.SetSel(0, -1);
+    box.Copy();
+    sheet->SetOrder({.sorted = true, .ascending = true, .field = Snap::Symbol});
+    sheet->SendMessage(WM_CHAR, 'V' & 0x1F);
+    EXPECT_LT(sheet->TopLine(), 2) << "the sheet shows him where they have gone";
+    EXPECT_TRUE(addsRow()) << "and he goes on adding";
+}
+
 TEST_F(Sheet, PastedListFillsALineForEachSymbol) {
     Load(*sheet, {"A", "", "Z"});
     sheet->SetCurrentRow(1, false);
