@@ -248,6 +248,7 @@ void EQuoteView::Paste() {
         std::ranges::replace(note, '\n', ' ');
         return note;
     };
+    if (const std::string symbol = GetPictureSubject(); !symbol.empty()) return PasteSymbols(symbol);
     const std::string text = GetCopiedText(), comment = Trim(text);
     if (comment.empty()) return;
     const bool isList = comment.find('\t') != comment.npos || (comment.find('\n') != comment.npos && comment.find(' ') == comment.npos);
