@@ -6,6 +6,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Clipboard.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/SymbolText.h"
@@ -16,6 +17,7 @@
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/PrintWorkspace.h"
 #include "ravolt/frame/Workspace.h"
+#include "ravolt/sheet/QuoteView.h"
 #include "ravolt/table/SplitsDialog.h"
 
 FrameCommands::FrameCommands(CMainFrame& frame) : FramePart(frame) {
@@ -80,8 +82,12 @@ void FrameCommands::OnCreateDesktopIcon() {
 }
 
 void FrameCommands::OnCopyPicture() {
-    const CView* top = Frame().GetTopView();
-    if (top && top == CWnd::GetFocus()) SetClipboardPicture(CaptureWindow(*top->GetParentFrame(), true));
+    CView* top = Frame().GetTopView();
+    if (!top || top != CWnd::GetFocus()) return;
+    SetClipboardPicture(CaptureWindow(*top->GetParentFrame(), true));
+    auto* sheet = dynamic_cast<EQuoteView*>(top);
+    if (const QuoteRecord* row = sheet && sheet->IsCursorPlaced() ? sheet->Rows().QuoteAt(sheet->CursorLine()) : nullptr)
+        AddPictureSubject(row->GetExpr());
 }
 
 void FrameCommands::OnShowSplits() {

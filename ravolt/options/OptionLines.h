@@ -31,6 +31,7 @@ struct OptionOrder {
 
     bool IsBy(FieldId field, int side) const { return bSort && field != Field::None && field == fIxSort && side == recTypeSort; }
     bool IsByContract() const { return fIxSort == Field::None || fIxSort == Field::Expiration || fIxSort == Field::Strike; }
+    bool IsByFigure() const { return bSort && !IsByContract(); }
     bool operator==(const OptionOrder&) const = default;
 };
 

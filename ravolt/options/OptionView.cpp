@@ -313,8 +313,15 @@ void EOptionView::RowsChanged() {
 }
 
 void EOptionView::SetOrder(const OptionOrder& order) {
+    const bool wasByFigure = m_columns.order.IsByFigure();
+    if (order.IsByFigure() && !wasByFigure) m_chain.Records().NoteOrder();
     m_columns.order = order;
     m_keepsOrder = !order.bSort;
+    if (!order.bSort && wasByFigure) {
+        const OptionRecord* cursorRow = IsCursorPlaced() ? CursorRow() : nullptr;
+        m_chain.Records().RestoreOrder();
+        ShowLines(cursorRow);
+    }
     Resort();
     if (order.bSort) ScrollTo(0); // who sorts wants to see the first
     Repaint();

@@ -65,6 +65,7 @@ public:
     std::string Label() const override;                // "Total", "Subtotal", or a divider's text behind a "#"
 
     RowColors m_colors;
+    int m_ownLine = -1;                          // before the sheet was sorted; none for a row that has come since
     int m_hotListRank = 0;                       // from 1
     std::string m_hotListSymbol, m_hotListValue; // as the list writes them; no symbol in rows that the user has typed
 

@@ -184,6 +184,7 @@ void EQuoteView::LoadRows(std::vector<SheetRows::Row> rows, const std::string& t
 }
 
 void EQuoteView::SetOrder(const SheetOrder& order) {
+    if (order.sorted && !m_order.sorted) m_rows.NoteOrder();
     m_order = order;
     m_orderHeldUntil = 0;
     UpdateWindowTitle();
@@ -193,15 +194,24 @@ void EQuoteView::SetOrder(const SheetOrder& order) {
     Frame().MarkWorkspaceDirty();
 }
 
+void EQuoteView::ChooseOrder(const SheetOrder& order) {
+    const bool ends = m_order.sorted && !order.sorted;
+    SetOrder(order);
+    if (ends) Rearrange([this] { m_rows.RestoreOrder(); });
+}
+
 void EQuoteView::SortRows() {
     if (!m_order.sorted) return;
     int deferring = 0;
     if (pArkwellClient) pArkwellClient->SetParam(Param::IsDeferring, &deferring);
     // Without quotes the rows have no keys, and would lose the order that they come back in.
     m_resortNeeded = deferring || m_rows.IsReleased() || IsRowInUse();
-    if (m_resortNeeded) return;
+    if (!m_resortNeeded) Rearrange([this] { m_rows.Sort(m_order.field, m_order.ascending); });
+}
+
+void EQuoteView::Rearrange(const std::function<void()>& move) {
     const QuoteRecord *chosen = ChosenRow(), *added = IsLineVisible(m_rows.LineOf(m_added)) ? m_added : nullptr;
-    m_rows.Sort(m_order.field, m_order.ascending);
+    move();
     if (chosen)
         MoveCursorAlong(chosen->m_line);
     else if (IsCursorPlaced() && m_rows.At(CursorLine()))

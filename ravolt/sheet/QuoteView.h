@@ -60,6 +60,8 @@ private:
     // QuoteView.cpp: life, live quotes and cells
     LRESULT OnCursorTime(WPARAM, LPARAM time);
     void ShowChainColumns();
+    void ChooseOrder(const SheetOrder& order); // the end of a sort gives the rows their own order back
+    void Rearrange(const std::function<void()>& move);
     void LoadRows(std::vector<SheetRows::Row> rows, const std::string& title, SymbolList kind);
     void UpdateWindowTitle();
     void ArmUpdateTimer();
@@ -89,6 +91,10 @@ private:
     void OnLookChanged() override;
 
     // SheetInput.cpp
+    void OnVScroll(UINT code, UINT position, CWnd* bar) override {
+        GridView::OnVScroll(code, position, bar);
+        m_hasScrolled = true;
+    }
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
     AlarmPreset SymbolAtCursor() const override {
@@ -105,7 +111,7 @@ private:
     void OnCursorPlaced() override {
         m_added = nullptr;
         m_nextLine = -1;
-        m_isRestored = false;
+        m_isRestored = m_hasScrolled = false;
     }
     std::string DragText(int line) const override { return m_rows.Label(line); }
     bool AcceptsDrops() const override { return !m_hotList.IsOn(); }
@@ -211,8 +217,9 @@ private:
     const QuoteRecord* m_added = nullptr;   // stays in sight until its quote has come or another row is chosen; only compared
     int m_clickedColumn = -1;               // none since he has come to this window
     const QuoteRecord* m_written = nullptr; // before the frame has gone to the next line; only compared
-    int m_nextLine = -1;       // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
-    bool m_isRestored = false; // by a start, and he has neither typed a symbol nor chosen a row since
+    int m_nextLine = -1;        // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
+    bool m_isRestored = false;  // by a start, and he has neither typed a symbol nor chosen a row since
+    bool m_hasScrolled = false; // himself, since he placed the frame; the sheet does so, too, to show where a new symbol has gone
     FieldId m_editedField = Snap::Symbol; // or that he has clicked since
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;

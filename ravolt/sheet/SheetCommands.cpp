@@ -321,7 +321,7 @@ void EQuoteView::OnColumnFormat() {
 
 void EQuoteView::EditSortOrder(FieldId field) {
     CDlgSortQuotes dialog(field, m_order.ascending, this);
-    if (dialog.DoModal() == IDOK) SetOrder({dialog.ChosenField() != Field::None, dialog.IsAscending(), dialog.ChosenField()});
+    if (dialog.DoModal() == IDOK) ChooseOrder({dialog.ChosenField() != Field::None, dialog.IsAscending(), dialog.ChosenField()});
 }
 
 // ---- The look

@@ -68,13 +68,13 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 
 void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
     if (character == kCtrlV) return Paste();
-    // Else a symbol for the chart would take a row's place, or a divider's text.
+    // Else a symbol for the chart would take a row's place or a divider's text, or be added out of sight.
     const bool isFree = !m_rows.At(CursorLine()) || m_rows.At(CursorLine())->Label() == "#";
     if (character == '#') {
         StopSorting();
         if (!isFree) InsertRow("");
         BeginCellEdit("#");
-    } else if (!isFree)
+    } else if (!isFree || (m_hasScrolled && !IsCursorInSight()))
         Frame().ForwardKeyToToolbar(character);
     else if (BeginsSymbol(character))
         BeginCellEdit(LetterOf(character));
@@ -249,6 +249,7 @@ void EQuoteView::Paste() {
         std::ranges::replace(note, '\t', ' ');
         return note;
     };
+    if (const std::string symbol = GetPictureSubject(); !symbol.empty()) return PasteSymbols(symbol);
     const std::string text = GetCopiedText(), comment = Trim(text);
     if (comment.empty()) return;
     const bool isTable = comment.find('\t') != comment.npos;
@@ -308,9 +309,9 @@ void EQuoteView::OnHeaderClick(int column) {
     m_clickedColumn = column;
     if (m_switches.sortLocked || !FindQuoteField(field).IsSortable()) return;
     if (!m_order.sorted || m_order.field != field)
-        SetOrder({.sorted = true, .ascending = true, .field = field});
+        ChooseOrder({.sorted = true, .ascending = true, .field = field});
     else
-        SetOrder({.sorted = m_order.ascending, .ascending = false, .field = field});
+        ChooseOrder({.sorted = m_order.ascending, .ascending = false, .field = field});
 }
 
 void EQuoteView::OnLineClick(int line, int column) {

@@ -85,6 +85,7 @@ bool SheetRows::Admit(QuoteRecord* row, const QuoteRecord* replaced) {
 bool SheetRows::Put(int line, Row row) {
     if (line < 0 || line >= kMostLines || (!row && line >= Count()) || !Admit(row.get(), At(line))) return false;
     m_rows.resize(size_t(std::max(Count(), line + 1)));
+    if (row && At(line)) row->m_ownLine = At(line)->m_ownLine;
     m_rows[size_t(line)] = std::move(row);
     Settle();
     return true;
@@ -198,6 +199,34 @@ void SheetRows::Sort(const std::function<SortEntry(const QuoteRecord&)>& entryOf
             entries[i].place = !row ? Place::Blank : m_hasGroups ? Place::Fixed : Place::Trailing;
     }
     Reorder(m_rows, SortRuns(entries, ascending));
+    Renumber();
+}
+
+void SheetRows::NoteOrder() {
+    m_ownEmptyLines.clear();
+    for (int line = 0; line < Count(); ++line)
+        if (QuoteRecord* row = At(line))
+            row->m_ownLine = line;
+        else
+            m_ownEmptyLines.push_back(line);
+}
+
+// As in a sort, no row passes a subtotal or a divider: it may have come, or a row have been moved past it, since.
+void SheetRows::RestoreOrder() {
+    std::vector<SortEntry> entries(m_rows.size());
+    auto emptyLine = m_ownEmptyLines.begin();
+    double ownLine = -1;
+    for (size_t i = 0; i < m_rows.size(); ++i) {
+        const QuoteRecord* row = m_rows[i].get();
+        const bool isQuote = row && row->IsQuote(), isNew = row ? row->m_ownLine < 0 : emptyLine == m_ownEmptyLines.end();
+        if (!isNew) ownLine = row ? row->m_ownLine : *emptyLine++;
+        entries[i].key = ownLine;
+        if (row && !isQuote && m_hasGroups)
+            entries[i].place = SortEntry::Place::Fixed;
+        else if (isNew && !isQuote)
+            entries[i].place = row ? SortEntry::Place::Trailing : SortEntry::Place::Blank;
+    }
+    Reorder(m_rows, SortRuns(entries, true));
     Renumber();
 }
 

@@ -46,6 +46,8 @@ public:
     void Move(int from, int to);
     void Sort(FieldId field, bool ascending); // no row passes a subtotal or a divider
     void Sort(const std::function<SortEntry(const QuoteRecord&)>& entryOf, bool ascending);
+    void NoteOrder();                                              // before a sort, so that RestoreOrder can end it
+    void RestoreOrder();                                           // rows that have come since stay below the one above them
     static SortEntry EntryOf(const QuoteRecord& row, SortKey key); // ties go by its symbol
 
     void Release(); // the rows stay, and new ones wait too
@@ -70,6 +72,7 @@ private:
     LiveRows m_live;
     Maker m_maker;
     std::vector<Row> m_rows;
+    std::vector<int> m_ownEmptyLines; // in the noted order
     bool m_hasTotal = false, m_hasGroups = false;
     bool m_released = false, m_waiting = false;
     ETime m_marketDay; // for which the contracts have been looked through

@@ -41,8 +41,12 @@ with Desk() as desk:
     desk.click("Net%", button=3)
     desk.menu("Bid/Ask", "Bid (B)")
     desk.sees("Bid", inside="Watch List")
+    desk.click("AAA", inside="Watch List")
+    desk.press("ctrl+c")  # a picture, which other sheets take for its row
     desk.menu("File", "New", "Quote Sheet")
     desk.sees("Quote", kind="AfxFrameOrView42")
+    desk.press("ctrl+v")
+    desk.sees("AAA", inside="Quote")
     desk.press("ctrl+F4")
     desk.sees_no("Quote", kind="AfxFrameOrView42")
 

@@ -4,3 +4,7 @@
 
 constexpr unsigned kCtrlV = 22; // as WM_CHAR brings it
 std::string GetCopiedText();
+
+// What a copied picture stands for, for the suite's own windows: other programs would paste a text in place of the picture.
+void AddPictureSubject(const std::string& text);
+std::string GetPictureSubject(); // empty without any

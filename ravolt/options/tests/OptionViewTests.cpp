@@ -121,9 +121,13 @@ TEST_F(Montage, SortsLinesByOneSideAndKeepsTheCursorOnItsOption) {
     EXPECT_THAT(Lines(), ElementsAre("O:X 13A50|O:X 13M50", "O:X 12L55|O:X 12X55", "-|O:X 14M50", "O:X 12L47.5|-"));
     EXPECT_EQ(view->CursorRow()->GetExpr(), "O:X 12X55");
 
+    ClickTitle(Snap::Last, OpRecType_Put);
+    EXPECT_THAT(Lines(), ElementsAre("O:X 12L47.5|-", "O:X 12L55|O:X 12X55", "O:X 13A50|O:X 13M50", "-|O:X 14M50")) << "as before the sort";
+    EXPECT_EQ(view->CursorRow()->GetExpr(), "O:X 12X55");
+
     Command(ID_SORT_LOCKED);
-    ClickTitle(Field::Strike, OpRecType_Shared);
-    EXPECT_EQ(Lines().front(), "O:X 13A50|O:X 13M50");
+    ClickTitle(Snap::Last, OpRecType_Put);
+    EXPECT_EQ(Lines().front(), "O:X 12L47.5|-");
 }
 
 TEST_F(Montage, OptionsWithoutTheSortedFigureStandByMonthAndStrike) {

@@ -98,6 +98,32 @@ TEST_F(Sheet, TypingFarBelowLeavesAGapUnlessTheRowsAreSorted) {
     }
 }
 
+TEST_F(Sheet, TypingIsForTheChartsOnceHeHasScrolledTheFreeLineOutOfSight) {
+    Load(*sheet, std::vector<std::string>(20, "IBM"));
+    const auto addsRow = [&] {
+        sheet->SendMessage(WM_CHAR, 'g');
+        const bool adds = sheet->IsEditing();
+        if (adds) sheet->SendMessage(WM_KEYDOWN, VK_ESCAPE);
+        return adds;
+    };
+    sheet->SetCurrentRow(20, false);
+    EXPECT_TRUE(addsRow());
+    sheet->SendMessage(WM_VSCROLL, SB_TOP);
+    EXPECT_FALSE(addsRow());
+    for (int line = 0; line < 20; ++line) sheet->SendMessage(WM_VSCROLL, SB_LINEDOWN);
+    EXPECT_TRUE(addsRow());
+
+    CEdit box;
+    ASSERT_TRUE(box.Create(WS_CHILD, {0, 0, 100, 20}, &*sheet, 1));
+    box.SetWindowText("abc, ge");
+    box.SetSel(0, -1);
+    box.Copy();
+    sheet->SetOrder({.sorted = true, .ascending = true, .field = Snap::Symbol});
+    sheet->SendMessage(WM_CHAR, 'V' & 0x1F);
+    EXPECT_LT(sheet->TopLine(), 2) << "the sheet shows him where they have gone";
+    EXPECT_TRUE(addsRow()) << "and he goes on adding";
+}
+
 TEST_F(Sheet, PastedListFillsALineForEachSymbol) {
     Load(*sheet, {"A", "", "Z"});
     sheet->SetCurrentRow(1, false);
@@ -267,6 +293,7 @@ TEST_F(Sheet, TitleClicksSortWithinGroupsUnlessLocked) {
     EXPECT_THAT(Labels(*sheet), ElementsAre("C", "B", "A", "", "Subtotal", "Z", "Y", "Total"));
     ClickTitle(*sheet, Snap::Symbol);
     EXPECT_FALSE(sheet->GetState().order.sorted);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("B", "", "C", "A", "Subtotal", "Z", "Y", "Total"));
     const int left = sheet->Columns().Left(sheet->Columns().Find(Snap::Symbol)) + 10;
     for (const auto& [step, x] : {std::pair("press", left), {"move", left + 20}, {"release", left + 20}})
         drive::Mouse(*sheet, step, {x, 5});
@@ -274,6 +301,34 @@ TEST_F(Sheet, TitleClicksSortWithinGroupsUnlessLocked) {
     Command(ID_SORT_LOCKED);
     ClickTitle(*sheet, Snap::Symbol);
     EXPECT_FALSE(sheet->GetState().order.sorted);
+}
+
+TEST_F(Sheet, TheEndOfASortBringsTheRowsOwnOrderBack) {
+    Load(*sheet, {"D", "", "B", "Total", "C", "A", "E"});
+    ClickTitle(*sheet, Snap::Symbol);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("A", "B", "C", "D", "E", "Total", ""));
+    sheet->SetCurrentRow(4, false);
+    Command(ID_EDIT_SYMBOL);
+    sheet->SetDlgItemText(500, "F");
+    sheet->SendMessage(WM_KEYDOWN, VK_RETURN);
+    sheet->SetCurrentRow(2, false);
+    Command(ID_DELETE_ROW);
+    sheet->SetCurrentRow(6, false);
+    Type(*sheet, "BB");
+    sheet->SetCurrentRow(0, false);
+    ClickTitle(*sheet, Snap::Symbol);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("F", "D", "BB", "B", "A", "Total", ""));
+    ClickTitle(*sheet, Snap::Symbol);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("D", "BB", "", "B", "Total", "A", "F")) << "a new one stays below the one above it";
+    EXPECT_EQ(sheet->CursorLine(), 5) << "the next Delete means A";
+
+    ClickTitle(*sheet, Snap::Symbol);
+    sheet->SetCurrentRow(1, false);
+    Command(ID_INSERT_DIVIDER);
+    const auto asTheyStood = ElementsAre("A", "#", "B", "BB", "D", "F", "Total", "");
+    EXPECT_THAT(Labels(*sheet), asTheyStood) << "who inserts something arranges what he sees";
+    for (int click = 0; click < 3; ++click) ClickTitle(*sheet, Snap::Symbol);
+    EXPECT_THAT(Labels(*sheet), asTheyStood);
 }
 
 TEST_F(Sheet, NoSortTakesTheRowFromUnderTheEditor) {
