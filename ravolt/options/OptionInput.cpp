@@ -35,6 +35,7 @@ int EOptionView::IndexAt(int line, int side) const {
 void EOptionView::Broadcast() {
     const OptionRecord* chosen = CursorOption();
     if (!chosen) return;
+    Frame().PutToolAway(); // as in a quote sheet
     if (m_columns.editRecordOpRecType != OpRecType_Shared) Frame().BroadcastSymbol(chosen->GetExpr());
     TellLinkedWindows();
 }

@@ -241,7 +241,10 @@ void CHotListView::Browse(int step) {
 }
 
 void CHotListView::LinkSymbol(int line) {
-    if (const std::string symbol = SymbolAt(line); !symbol.empty()) Frame().ShowExpressionInToolbar(symbol, {.apply = true});
+    const std::string symbol = SymbolAt(line);
+    if (symbol.empty()) return;
+    Frame().PutToolAway(); // as in a quote sheet
+    Frame().ShowExpressionInToolbar(symbol, {.apply = true});
 }
 
 void CHotListView::OnKeyDown(UINT key, UINT repeat, UINT flags) {

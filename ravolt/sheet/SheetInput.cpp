@@ -27,6 +27,7 @@ void EQuoteView::SetCurrentRow(int line, bool link) {
     SetCursorLine(std::max(line, 0));
     const QuoteRecord* row = link ? CurrentQuote() : nullptr;
     if (!row) return;
+    Frame().PutToolAway(); // on the chart he looks at next he neither draws nor writes
     char text[260] = {};
     row->GetExpr().copy(text, sizeof text - 1);
     if (Globals().m_LogonSettings.UseZentrik && pArkwellClient) pArkwellClient->SetParam(Param::TranslateSymbol, text);

@@ -162,10 +162,14 @@ with Desk() as desk:
         desk.type(text)
     desk.sees("*IBM,D --*")
 
-    # Escape puts the tool away in every window, and not the next symbol on a chart.
-    desk.click("MSFT", inside="Watch List")
-    desk.press("Escape")
-    other = desk.find(kind="EChartView")[0]
-    desk.click((other.left + 100, other.top + 190))
-    desk.type("BUSY,D\n")
-    desk.sees("*BUSY,D --*")
+    # Escape puts the tool away in every window, and so does a row that is chosen: the next symbol isn't written on a chart.
+    sheet = desk.sees("Watch List")
+    for place, symbol in (((sheet.left + 300, sheet.top + 14), "BUSY"), (desk.sees("MSFT", inside="Watch List"), "XYZ")):
+        desk.menu("Draw", "Notes", "Add Note")
+        desk.click(place)
+        if symbol == "BUSY":  # behind the title, which chooses nothing
+            desk.press("Escape")
+        other = desk.find(kind="EChartView")[0]
+        desk.click((other.left + 100, other.top + 190))
+        desk.type(f"{symbol},D\n")
+        desk.sees(f"*{symbol},D --*")
