@@ -215,12 +215,10 @@ void SheetRows::NoteOrder() {
 void SheetRows::RestoreOrder() {
     std::vector<SortEntry> entries(m_rows.size());
     auto emptyLine = m_ownEmptyLines.begin();
-    double ownLine = -1;
     for (size_t i = 0; i < m_rows.size(); ++i) {
         const QuoteRecord* row = m_rows[i].get();
         const bool isQuote = row && row->IsQuote(), isNew = row ? row->m_ownLine < 0 : emptyLine == m_ownEmptyLines.end();
-        if (!isNew) ownLine = row ? row->m_ownLine : *emptyLine++;
-        entries[i].key = ownLine;
+        entries[i].key = double(isNew ? kMostLines : row ? row->m_ownLine : *emptyLine++);
         if (row && !isQuote && m_hasGroups)
             entries[i].place = SortEntry::Place::Fixed;
         else if (isNew && !isQuote)

@@ -47,7 +47,7 @@ public:
     void Sort(FieldId field, bool ascending); // no row passes a subtotal or a divider
     void Sort(const std::function<SortEntry(const QuoteRecord&)>& entryOf, bool ascending);
     void NoteOrder();                                              // before a sort, so that RestoreOrder can end it
-    void RestoreOrder();                                           // rows that have come since stay below the one above them
+    void RestoreOrder();                                           // rows that have come since stand at the end
     static SortEntry EntryOf(const QuoteRecord& row, SortKey key); // ties go by its symbol
 
     void Release(); // the rows stay, and new ones wait too

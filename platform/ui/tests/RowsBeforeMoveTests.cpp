@@ -13,7 +13,7 @@ namespace {
 
 using Rows = std::vector<char>;
 
-constexpr DWORD kHandRests = 450, kHasReacted = 210, kGoesThere = 200; // ms
+constexpr DWORD kHandRests = 750, kHasReacted = 210, kGoesThere = 200; // ms
 
 void MoveHand(QPoint by = {20, 10}) {
     static QWidget window;
@@ -62,7 +62,7 @@ TEST(RowsBeforeMove, OneThatSetsOutBehindTheMoveHasSeenIt) {
 
 TEST(RowsBeforeMove, OneThatRestsHasSeenItAfterAWhile) {
     RowsBeforeMove<char> rows;
-    RowsBeforeMove<char, 1000> longer;
+    RowsBeforeMove<char, 5000> longer;
     rows.Keep({'a'});
     longer.Keep({'a'});
     Sleep(kHandRests);

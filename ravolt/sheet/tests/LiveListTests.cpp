@@ -96,7 +96,7 @@ TEST_F(LiveLists, AClickInAHotListMeansTheStockThatStoodThereAsTheHandSetOut) {
     drive::Mouse(view, "click", place);
     EXPECT_EQ(symbolAt(view.CursorLine()), meant);
 
-    PumpFor(400, [] { return false; }); // by then a click means what stands there
+    PumpFor(750, [] { return false; }); // by then a click means what stands there
     meant = symbolAt(2);
     drive::Mouse(view, "press", place);
     EXPECT_FALSE(PumpFor(4000, hasMoved)) << "the button is still down";

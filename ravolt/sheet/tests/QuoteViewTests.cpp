@@ -319,8 +319,8 @@ TEST_F(Sheet, TheEndOfASortBringsTheRowsOwnOrderBack) {
     ClickTitle(*sheet, Snap::Symbol);
     EXPECT_THAT(Labels(*sheet), ElementsAre("F", "D", "BB", "B", "A", "Total", ""));
     ClickTitle(*sheet, Snap::Symbol);
-    EXPECT_THAT(Labels(*sheet), ElementsAre("D", "BB", "", "B", "Total", "A", "F")) << "a new one stays below the one above it";
-    EXPECT_EQ(sheet->CursorLine(), 5) << "the next Delete means A";
+    EXPECT_THAT(Labels(*sheet), ElementsAre("D", "", "B", "Total", "A", "F", "BB")) << "a new one stands at the end";
+    EXPECT_EQ(sheet->CursorLine(), 4) << "the next Delete means A";
 
     ClickTitle(*sheet, Snap::Symbol);
     sheet->SetCurrentRow(1, false);
