@@ -5,14 +5,6 @@ import signal
 from desk import Desk
 
 with Desk() as desk:
-    # Who writes on behind a menu's command with a finger still on Alt means a symbol; who has looked up means the next menu.
-    for pause, opened in (0.1, {"text": "qqq", "kind": "Edit"}), (0.5, {"kind": "QMenu"}):
-        desk.click("*XYZ,5 --*")
-        desk.hands("keydown", "alt", "key", "w", "sleep", 0.2, "key", 2, "sleep", pause, "key", "--delay", 60, "q", "q", "q", "keyup", "alt")
-        desk.sees(**opened)
-        desk.press("Escape")
-        desk.sees_no(**opened)
-
     # An open list takes both strokes of a finger that bounces.
     desk.click("*XYZ,5 --*")
     desk.press("ctrl+a")
@@ -96,15 +88,19 @@ with Desk() as desk:
     desk.sees_no("Use Bid*")
 
     # What comes behind a menu's letter is for the dialog that this opens.
-    desk.click("MSFT", inside="Watch List*")
-    desk.press("Menu")
-    desk.sees(kind="QMenu")
-    os.kill(desk.process.pid, signal.SIGSTOP)
-    desk.type("a52")  # for "Add Alert..."
-    os.kill(desk.process.pid, signal.SIGCONT)
-    desk.sees("52", kind="Edit", inside="Untriggered Alert on *MSFT")
-    desk.press("Escape")
-    desk.gets_keys("Ravolt *")
+    for opens_in_time in True, False:
+        desk.click("MSFT", inside="Watch List*")
+        if opens_in_time:
+            desk.press("Menu")
+            desk.sees(kind="QMenu")
+        os.kill(desk.process.pid, signal.SIGSTOP)
+        if not opens_in_time:
+            desk.press("Menu")
+        desk.type("a52")  # for "Add Alert..."
+        os.kill(desk.process.pid, signal.SIGCONT)
+        desk.sees("52", kind="Edit", inside="Untriggered Alert on *MSFT")
+        desk.press("Escape")
+        desk.gets_keys("Ravolt *")
 
     # A number, too, may begin before Alt or Ctrl is up.
     desk.click("MSFT", inside="Watch List*")
@@ -112,6 +108,8 @@ with Desk() as desk:
     desk.sees("1500", inside="Position")
     desk.hands("keydown", "ctrl", "key", "a", "key", 4, "keyup", "ctrl", "key", 6)
     desk.sees("46", inside="Position")
+    desk.hands("key", "BackSpace", "BackSpace", "keydown", "ctrl", "key", 1, "key", 5, "keyup", "ctrl", "key", 0)
+    desk.sees("150", inside="Position")
     desk.press("Escape")
     desk.sees_no("Use Bid*")
 

@@ -10,6 +10,7 @@
 #include "platform/ui/toolkit/PrivateCalls.h"
 #include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
+#include "platform/ui/window/KeysBehindMenu.h"
 
 #include <QActionGroup>
 #include <QApplication>
@@ -243,6 +244,7 @@ int CMenu::TrackPopupMenu(UINT flags, int x, int y, CWnd* owner) {
     if (!owner || !owner->m_hWnd) return 0;
     const HWND window = owner->m_hWnd;
     CancelCapture();
+    const KeysAwaitCommand keys;
     auto told = std::make_shared<MenuOwner>();
     told->window = window;
     ::SendMessage(window, WM_ENTERMENULOOP, TRUE);

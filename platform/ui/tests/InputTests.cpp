@@ -216,40 +216,17 @@ TEST_F(Input, AStrokeThatBouncesChoosesNothingInTheMenuThatItHasOpened) {
     }
 }
 
-TEST_F(Input, KeysBehindACommandAreTextWhileAFingerIsStillOnCtrlOrAlt) {
-    ulong time = 1000;
-    const auto press = [&](QWidget& widget, int key, const char* text, Qt::KeyboardModifiers held, ulong pause = 50) {
-        QKeyEvent event(QEvent::KeyPress, key, held, QString::fromLatin1(text));
-        event.setTimestamp(time += pause);
-        QCoreApplication::sendEvent(&widget, &event);
-    };
+TEST_F(Input, ANumberIsWrittenIntoADialogsBoxAlsoWithAFingerOnCtrl) {
     QDialog dialog;
     QLineEdit box(&dialog), ofWindow;
     dialog.show();
-    for (QLineEdit* line : {&box, &ofWindow}) {
-        press(*line, Qt::Key_Control, "", Qt::NoModifier);
-        press(*line, Qt::Key_4, "\x1c", Qt::ControlModifier); // a command
-        press(*line, Qt::Key_6, "\x1e", Qt::ControlModifier);
-        press(*line, Qt::Key_Period, ".", Qt::ControlModifier);
-        press(*line, Qt::Key_5, "\x1d", Qt::ControlModifier);
-    }
-    EXPECT_EQ(FromQt(box.text()), "6.5");
-    EXPECT_EQ(FromQt(ofWindow.text()), "");
-
-    // Behind a menu, unless he has had the time to look for the next one.
-    struct : QMenu {
-        void keyPressEvent(QKeyEvent*) override {}
-    } menu;
-    for (const auto& [pause, expected] : {std::pair(250ul, Log{"down 81", "char 113", "down 67", "char 99"}),
-                                          {350ul, Log{"sysdown 81", "syschar 113", "sysdown 67", "syschar 99"}}}) {
-        frame.log.clear();
-        press(*widget(), Qt::Key_Alt, "", Qt::NoModifier);
-        press(menu, Qt::Key_2, "2", Qt::AltModifier);
-        press(*widget(), Qt::Key_Q, "q", Qt::AltModifier, pause);
-        press(*widget(), Qt::Key_C, "c", Qt::AltModifier, 1000);
-        std::erase_if(frame.log, [](const std::string& entry) { return entry == "sysdown 18" || entry == "down 18"; });
-        EXPECT_EQ(frame.log, expected) << pause;
-    }
+    for (QLineEdit* line : {&box, &ofWindow})
+        for (const auto& [key, text] : {std::pair(Qt::Key_4, "\x1c"), {Qt::Key_6, "\x1e"}, {Qt::Key_Period, "."}, {Qt::Key_5, "\x1d"}}) {
+            QKeyEvent event(QEvent::KeyPress, key, Qt::ControlModifier, QString::fromLatin1(text));
+            QCoreApplication::sendEvent(line, &event);
+        }
+    EXPECT_EQ(FromQt(box.text()), "46.5");
+    EXPECT_EQ(FromQt(ofWindow.text()), "") << "there it is a command";
 }
 
 TEST_F(Input, DigitsAreKnownByTheirPlace) {

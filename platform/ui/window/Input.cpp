@@ -53,12 +53,7 @@ QPointer<QWidget> s_grab;         // holds the mouse while no button does
 CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
 constexpr Qt::KeyboardModifiers kCommandKeys = Qt::ControlModifier | Qt::AltModifier;
-struct {
-    bool hasCommand = false; // another key has been pressed with them
-    ulong chosen = 0;        // when one of those chose from a menu
-    bool writesOn = false;   // in a hurry behind that
-    bool isText = false;     // the last one
-} s_hold;                    // of Ctrl or Alt, until they are let go
+bool s_writesNumber = false; // with the key that is told, and a finger still on Ctrl or Alt
 uint32_t s_activity = 0;
 uint64_t s_lastPress = 0;
 uint64_t s_lastMove = 0, s_moveBegan = 0;
@@ -108,7 +103,6 @@ UINT FlagsOf(Qt::MouseButtons buttons, Qt::KeyboardModifiers keys) {
 
 // Nobody hears of a release while the focus is on its way to another window, or in another program.
 void NoteModifiers(Qt::KeyboardModifiers modifiers) {
-    if (!(modifiers & kCommandKeys)) s_hold = {};
     s_keysDown[VK_SHIFT] = modifiers & Qt::ShiftModifier;
     s_keysDown[VK_CONTROL] = modifiers & Qt::ControlModifier;
     s_keysDown[VK_MENU] = modifiers & Qt::AltModifier;
@@ -184,7 +178,7 @@ public:
         if (event->type() == QEvent::MouseButtonRelease)
             for (const auto& menu : std::exchange(s_closedMenus, {}))
                 if (menu) menu->deleteLater();
-        if (OvertakesPress(*object, *event) || IsSlip(*object, *event) || m_keysBehindMenu.Holds(*object, *event)) return true;
+        if (OvertakesPress(*object, *event) || IsSlip(*object, *event) || IsHeldBehindMenu(*object, *event)) return true;
         if (IsActivity(event->type())) NoteActivity();
         if (IsPress(event->type())) NotePress();
         if (event->type() == QEvent::MouseButtonRelease && IsMenuOpen()) NoteGone(); // if it was on an item, or a calendar's day
@@ -326,7 +320,6 @@ private:
     } m_lastPress;
     ulong m_pressTime = 0; // of the one that is being handled
     int m_wheelRest = 0;
-    KeysBehindMenu m_keysBehindMenu;
 };
 
 // The menu bar has the keys after Alt alone. A click elsewhere gives them back, also one that moves no focus itself.
@@ -666,27 +659,21 @@ static bool IsBoxOfDialog(const QWidget& widget) {
     return isBox && widget.window()->windowType() == Qt::Dialog;
 }
 
-// A finger often stays on Ctrl or Alt when the command has been given and the next ones type already. They mean text: a number in a
-// dialog's box, and whatever comes behind a menu's letter before anybody can have looked for the next command.
-static QString TextBehindCommand(const QWidget& widget, const QKeyEvent& event, bool repeated) {
-    constexpr ulong kLook = 300; // ms
+// A finger often stays on Ctrl or Alt while the next ones begin a number. In a dialog's box only an underlined digit is meant otherwise.
+static QString NumberIn(const QWidget& widget, const QKeyEvent& event) {
     constexpr std::string_view kNumber = "0123456789.,-";
     const int key = event.key();
-    if (!event.timestamp() || key == Qt::Key_Shift) return {};
-    if (key == Qt::Key_Control || key == Qt::Key_Alt) return s_hold = {}, QString();
-    const Qt::KeyboardModifiers held = event.modifiers() & kCommandKeys;
-    if (!held || event.type() != QEvent::KeyPress) return {};
+    const bool isNumber = (event.modifiers() & kCommandKeys) && key < 0x80 && kNumber.find(char(key)) != kNumber.npos;
+    return isNumber && IsBoxOfDialog(widget) ? QString(QChar(key)) : QString();
+}
 
-    const bool isNumber = key < 0x80 && kNumber.find(char(key)) != kNumber.npos;
-    const QString text = isNumber ? QString(QChar(key)) : held == Qt::AltModifier ? event.text() : QString(); // Ctrl changes it
-    if (!repeated) {
-        const bool isInMenu = qobject_cast<const QMenu*>(&widget), isWritten = !text.isEmpty() && text[0] >= u' ';
-        s_hold.writesOn |= !isInMenu && isWritten && s_hold.chosen && event.timestamp() - s_hold.chosen < kLook;
-        s_hold.isText = !isInMenu && !text.isEmpty() && (s_hold.writesOn || (isNumber && s_hold.hasCommand && IsBoxOfDialog(widget)));
-        s_hold.chosen = isInMenu && key != Qt::Key_Escape ? event.timestamp() : 0;
-        s_hold.hasCommand = true;
-    }
-    return s_hold.isText ? text : QString();
+static bool WriteNumber(QWidget& box, const QKeyEvent& event, const QString& sign) {
+    const bool outer = std::exchange(s_writesNumber, true);
+    QKeyEvent typed(event.type(), event.key(), event.modifiers() & ~kCommandKeys, event.nativeScanCode(), event.nativeVirtualKey(),
+                    event.nativeModifiers(), sign, event.isAutoRepeat());
+    QCoreApplication::sendEvent(&box, &typed);
+    s_writesNumber = outer;
+    return true;
 }
 
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
@@ -698,11 +685,8 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
         QKeyEvent point(event->type(), Qt::Key_Period, event->modifiers(), QStringLiteral("."), event->isAutoRepeat());
         return QCoreApplication::sendEvent(widget, &point);
     }
-    if (const QString text = TextBehindCommand(*widget, *event, repeated); !text.isEmpty()) {
-        QKeyEvent typed(event->type(), event->key(), event->modifiers() & ~kCommandKeys, event->nativeScanCode(), event->nativeVirtualKey(),
-                        event->nativeModifiers(), text, event->isAutoRepeat());
-        return QCoreApplication::sendEvent(widget, &typed);
-    }
+    const QString number = NumberIn(*widget, *event);
+    if (!number.isEmpty() && (event->modifiers() & Qt::ControlModifier)) return WriteNumber(*widget, *event, number);
     const bool down = event->type() == QEvent::KeyPress;
     const char latin = LatinLetterOf(*event);
     const UINT key = latin ? UINT(latin) : KeyFromQt(event->key(), event->modifiers(), event->nativeScanCode());
@@ -737,6 +721,7 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
                          characters.empty() ? base + (down ? 0 : 1) : base + 2);
     MSG message{window, base + (down ? 0 : 1), key, details, GetTickCount(), screen};
     if (PreTranslate(message)) return true;
+    if (!number.isEmpty()) return WriteNumber(*widget, *event, number);
     if (down && key == VK_F1 + 9 && event->modifiers() == Qt::ShiftModifier) { // the menu key of keyboards that have none
         const QPoint middle = widget->rect().center();
         QContextMenuEvent menu(QContextMenuEvent::Keyboard, middle, widget->mapToGlobal(middle));
@@ -1029,8 +1014,10 @@ QWidget* LastWithKeys() { return s_lastWithKeys; }
 
 QWidget* WindowWithKeys() {
     QWidget* active = QApplication::activeWindow();
+    const bool isMenu = qobject_cast<const QMenu*>(active); // on a busy machine the desktop may still tell of one that has closed
     const WindowPeer* wanted = WindowPeer::Of(s_wantedFocus);
-    return wanted && wanted->Widget() && AreKeysLeaving(active) ? wanted->Widget()->window() : MeantBy(active);
+    if (wanted && wanted->Widget() && (isMenu || AreKeysLeaving(active))) return wanted->Widget()->window();
+    return isMenu ? s_lastWithKeys.data() : MeantBy(active);
 }
 
 void GiveKeys(QWidget& window) {
@@ -1106,11 +1093,11 @@ UINT MouseFlags() { return FlagsOf(QGuiApplication::mouseButtons(), QGuiApplicat
 
 Qt::KeyboardModifiers ModifiersOfKey() {
     const Qt::KeyboardModifiers held = QGuiApplication::keyboardModifiers();
-    return s_hold.isText ? held & ~kCommandKeys : held;
+    return s_writesNumber ? held & ~kCommandKeys : held;
 }
 
 bool IsKeyPressed(UINT key) {
-    if (s_hold.isText && (key == VK_CONTROL || key == VK_MENU)) return false;
+    if (s_writesNumber && (key == VK_CONTROL || key == VK_MENU)) return false;
     const Qt::KeyboardModifiers keys = QGuiApplication::queryKeyboardModifiers();
     switch (key) {
     case VK_LBUTTON: return QGuiApplication::mouseButtons() & Qt::LeftButton;

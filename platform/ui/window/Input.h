@@ -14,7 +14,7 @@ void StartInput(); // once the toolkit's application object exists
 UINT KeyFromQt(int key, Qt::KeyboardModifiers modifiers, quint32 place); // a place of 0 is unknown
 int KeyToQt(UINT key);
 UINT MouseFlags();
-Qt::KeyboardModifiers ModifiersOfKey(); // that has come last; without Ctrl or Alt if they were only meant for the one before
+Qt::KeyboardModifiers ModifiersOfKey(); // that has come last; without Ctrl or Alt where it only writes a number
 
 // Runs a message past hooks, filters, the application and PreTranslateMessage from the window up to its frame; true when swallowed.
 bool PreTranslate(MSG& message);

@@ -1,5 +1,7 @@
 #include "platform/ui/window/KeysBehindMenu.h"
 
+#include "platform/core/include/MsgWnd.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/window/Input.h"
 
 #include <QApplication>
@@ -8,23 +10,42 @@
 #include <QTimer>
 #include <QWindow>
 
-static bool IsClosedMenu(const QObject& object) {
-    const auto& window = static_cast<const QWindow&>(object);
-    return !window.isVisible() && qobject_cast<const QMenu*>(QWidget::find(window.winId()));
+#include <memory>
+#include <vector>
+
+static int s_loops = 0;
+static bool s_isCommandDue = false;
+static std::vector<std::unique_ptr<QKeyEvent>> s_held;
+
+static void HandOn() {
+    if (s_loops) return;
+    s_isCommandDue = false;
+    for (const auto& key : std::exchange(s_held, {}))
+        if (const QWidget* window = NextWithKeys()) QCoreApplication::sendEvent(window->windowHandle(), key.get());
 }
 
-bool KeysBehindMenu::Holds(const QObject& window, const QEvent& event) {
+static void AwaitCommand() {
+    if (!std::exchange(s_isCommandDue, true) && !s_loops) QTimer::singleShot(0, qApp, HandOn);
+}
+
+// Some were sent to it while it was still open.
+static bool IsClosedMenu(const QWindow& window) { return !window.isVisible() && qobject_cast<const QMenu*>(QWidget::find(window.winId())); }
+
+bool IsHeldBehindMenu(const QObject& object, const QEvent& event) {
+    if (event.type() == QEvent::Hide && qobject_cast<const QMenu*>(&object) && !IsMenuOpen()) AwaitCommand(); // no submenu
     const bool isKey = event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
-    if (!isKey || !event.spontaneous() || !window.isWindowType() || (m_held.empty() && !IsClosedMenu(window))) return false;
+    if (!isKey || !event.spontaneous() || !object.isWindowType()) return false;
+    if (!s_isCommandDue && !IsClosedMenu(static_cast<const QWindow&>(object))) return false;
+    AwaitCommand();
     const auto& key = static_cast<const QKeyEvent&>(event);
-    if (m_held.empty()) QTimer::singleShot(0, this, [this] { HandOn(); }); // behind the command, which is only posted yet
-    m_held.push_back(std::make_unique<QKeyEvent>(key.type(), key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
+    s_held.push_back(std::make_unique<QKeyEvent>(key.type(), key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
                                                  key.nativeModifiers(), key.text(), key.isAutoRepeat(), ushort(key.count())));
-    m_held.back()->setTimestamp(key.timestamp());
+    s_held.back()->setTimestamp(key.timestamp());
     return true;
 }
 
-void KeysBehindMenu::HandOn() {
-    for (const auto& key : std::exchange(m_held, {}))
-        if (const QWidget* window = NextWithKeys()) QCoreApplication::sendEvent(window->windowHandle(), key.get());
+KeysAwaitCommand::KeysAwaitCommand() { ++s_loops; }
+KeysAwaitCommand::~KeysAwaitCommand() {
+    --s_loops;
+    if (s_isCommandDue) PostFunction(HandOn);
 }

@@ -1,19 +1,17 @@
-// Keys that were typed on behind a menu's letter while the program was busy. They still come to the menu's window, but are meant for what
-// its command opens.
+// Keys that were typed on behind a menu's letter while the program was busy. They come before the menu's command has run, but are meant for
+// what that opens.
 #pragma once
-#include <QObject>
 
-#include <memory>
-#include <vector>
+class QEvent;
+class QObject;
 
-class QKeyEvent;
+bool IsHeldBehindMenu(const QObject& object, const QEvent& event); // true: the key comes again
 
-class KeysBehindMenu : public QObject {
+// While a menu is open in a loop of its own, whose command comes only behind that.
+class KeysAwaitCommand {
 public:
-    bool Holds(const QObject& window, const QEvent& event); // true: it comes again
-
-private:
-    void HandOn();
-
-    std::vector<std::unique_ptr<QKeyEvent>> m_held;
+    KeysAwaitCommand();
+    ~KeysAwaitCommand(); // the command has been posted
+    KeysAwaitCommand(const KeysAwaitCommand&) = delete;
+    KeysAwaitCommand& operator=(const KeysAwaitCommand&) = delete;
 };
