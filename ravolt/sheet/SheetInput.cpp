@@ -53,9 +53,13 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     if (key == VK_SPACE || key == VK_UP || key == VK_DOWN) HoldOrder(kLookMs);
     switch (key) {
     case VK_RETURN:
-        if (!IsMeantForDialog()) SetCurrentRow(CursorLine(), true);
+    case VK_SPACE: {
+        const Doubt before = DoubtOfKey();
+        const int step = key == VK_RETURN ? 0 : IsKeyPressed(VK_SHIFT) ? -1 : 1;
+        if (step || !IsMeantForDialog()) SetCurrentRow(CursorLine() + step, true);
+        if (before == Doubt::Notice) DoubtCursor(before); // it may have been for that, and the next key, too
         return;
-    case VK_SPACE: return SetCurrentRow(CursorLine() + (IsKeyPressed(VK_SHIFT) ? -1 : 1), true);
+    }
     case VK_INSERT: return HoveredColumn() >= 0 ? InsertColumn(HoveredColumn()) : InsertRow("");
     case VK_DELETE:
         if (flags & KF_REPEAT) return; // there is no way back for the next rows

@@ -401,6 +401,11 @@ TEST_F(Sheet, DeleteAsksUnlessTheRowIsWhatHeTouchedLast) {
          false},
         {"a press elsewhere", press, true},
         {"a press on what closes by it", [&] { press(), other.DestroyWindow(), open(); }, true},
+        {"a dialog comes up by itself, and Enter",
+         [&] {
+             PumpFor(5, [] { return false; }), notice.Create(&*sheet), sheet->SendMessage(WM_KEYDOWN, VK_RETURN), notice.DestroyWindow();
+         },
+         true},
         {"a dialog comes up by itself", [&] { PumpFor(5, [] { return false; }), notice.Create(&*sheet); }, true},
         {"a press elsewhere, and an arrow", [&] { press(), sheet->SendMessage(WM_KEYDOWN, VK_UP); }, false},
         {"a title", [&] { ClickTitle(*sheet, Field::Comment); }, false},
