@@ -193,9 +193,12 @@ void CFilterBar::TakeValue(UINT id) {
         if (m_values.keyword != before && m_values.keyword.size() <= 1) KeywordOptions().ToSettings(); // one is typed anew
         break;
     }
-    case kDaysBack: // an emptied box means the last number: with none, nothing would be found
-        if (StartsWithDigit(Trim(GetDlgItemText(id)))) m_values.daysBack = std::max(GetDlgItemInt(id), kLeastDaysBack);
+    case kDaysBack: { // what is no number means the last one: with none, nothing would be found
+        const std::string text = Trim(GetDlgItemText(id));
+        const bool isNumber = StartsWithDigit(text) && IsNumber(text);
+        m_values.daysBack = isNumber ? std::max(ParseInt(text), kLeastDaysBack) : m_settled.daysBack;
         break;
+    }
     case kSource: m_values.source = SelectedSource(ComboOf(*this, id)).value_or(""); break;
     case kCategory: m_values.category = TreeOf(*this, id).GetSelectedData().value_or(""); break;
     case kService: ChooseService(GetDlgItemText(id)); break;
