@@ -82,12 +82,10 @@ void FrameCommands::OnCreateDesktopIcon() {
 }
 
 void FrameCommands::OnCopyPicture() {
-    CView* top = Frame().GetTopView();
+    const CView* top = Frame().GetTopView();
     if (!top || top != CWnd::GetFocus()) return;
     SetClipboardPicture(CaptureWindow(*top->GetParentFrame(), true));
-    auto* sheet = dynamic_cast<EQuoteView*>(top);
-    if (const QuoteRecord* row = sheet && sheet->IsCursorPlaced() ? sheet->Rows().QuoteAt(sheet->CursorLine()) : nullptr)
-        AddPictureSubject(row->GetExpr());
+    if (const auto* sheet = dynamic_cast<const EQuoteView*>(top)) AddPictureSubject(sheet->TextToCopy());
 }
 
 void FrameCommands::OnShowSplits() {

@@ -45,6 +45,8 @@ public:
     void ImportSymbolFile(const std::string& path, SymbolList kind, InsertionMode mode = InsertionMode::Replace);
     bool ExportData(const std::string& path, char separator, bool decimal);
 
+    std::string TextToCopy() const; // the clicked comment, or the row's symbol
+
     void PumpChanges();
 
     int LineCount() const override { return m_rows.Count(); }

@@ -254,8 +254,7 @@ void EQuoteView::Paste() {
         std::ranges::replace(note, '\t', ' ');
         return note;
     };
-    if (const std::string symbol = GetPictureSubject(); !symbol.empty()) return PasteSymbols(symbol);
-    const std::string text = GetCopiedText(), comment = Trim(text);
+    const std::string ofRow = GetPictureSubject(), text = ofRow.empty() ? GetCopiedText() : ofRow, comment = Trim(text);
     if (comment.empty()) return;
     const bool isTable = comment.find('\t') != comment.npos;
     const bool isList = comment.find('\n') != comment.npos && (isTable || comment.find(' ') == comment.npos);
@@ -264,6 +263,12 @@ void EQuoteView::Paste() {
         PasteComment(onOneLine(comment));
     else
         PasteSymbols(text);
+}
+
+std::string EQuoteView::TextToCopy() const {
+    const QuoteRecord* row = IsCursorPlaced() ? m_rows.QuoteAt(CursorLine()) : nullptr;
+    const std::string comment = row && IsCommentClicked() ? row->GetComment(m_editedField) : "";
+    return !row || !comment.empty() ? comment : row->GetExpr();
 }
 
 void EQuoteView::PasteComment(const std::string& text) {

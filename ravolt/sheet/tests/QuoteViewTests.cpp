@@ -331,6 +331,15 @@ TEST_F(Sheet, TheEndOfASortBringsTheRowsOwnOrderBack) {
     EXPECT_THAT(Labels(*sheet), asTheyStood);
 }
 
+TEST_F(Sheet, CopiesTheClickedCommentOrElseTheSymbol) {
+    Load(*sheet, {"A,x", "B"});
+    const int comments = sheet->Columns().Find(Field::Comment);
+    for (const auto& [line, column, copied] : {std::tuple(0, comments, "x"), {0, 0, "A"}, {1, comments, "B"}}) {
+        drive::Mouse(*sheet, "click", sheet->CellRect(line, column).CenterPoint());
+        EXPECT_EQ(sheet->TextToCopy(), copied);
+    }
+}
+
 TEST_F(Sheet, NoSortTakesTheRowFromUnderTheEditor) {
     Load(*sheet, {"A,x", "B,y"});
     sheet->SetOrder({true, true, Field::Comment});
