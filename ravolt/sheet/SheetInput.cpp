@@ -118,13 +118,14 @@ void EQuoteView::RefuseComment(FieldId field) {
     BeginEdit(CursorLine(), m_strip.Find(field), kNoComment, true);
 }
 
-// What can't be written there leads to the symbol.
+// What can't be written there leads to the symbol. Comments and positions are those of the stock that the menu's commands mean.
 void EQuoteView::EditClickedCell() {
-    if (IsCommentClicked()) return BeginCommentEdit(m_strip.Find(m_editedField));
+    const bool meansOther = !IsCursorLatest() && MeantLine() >= 0 && MeantLine() != CursorLine();
+    if (IsCommentClicked()) return meansOther ? EditMeantComment() : BeginCommentEdit(m_strip.Find(m_editedField));
     const QuoteRecord* row = m_rows.At(CursorLine());
     if (row && row->IsSum() && IsCommentField(m_editedField)) return RefuseComment(m_editedField); // it would go itself
     row = m_strip.Find(m_editedField) >= 0 && IsPositionField(m_editedField) ? CurrentQuote() : nullptr;
-    if (row && row->MayEditPosition()) return EditPosition(m_editedField);
+    if (row && row->MayEditPosition()) return meansOther ? EditMeantPosition() : EditPosition(m_editedField, !IsCursorLatest());
     BeginCellEdit();
 }
 

@@ -66,9 +66,10 @@ with Desk() as desk:
     desk.sees("*MSFT,5 --*")
     desk.press("ctrl+v")
     desk.answer("Replace the comment on *XYZ[?]*", "Return")
-    desk.menu("Quote Sheet", "Edit", "Comment")
-    desk.answer('*MSFT has the comment "sell half at 44.60". Change it[?]', "Return")
-    desk.sees_no(kind="Edit", inside="Watch List")
+    for way in lambda: desk.menu("Quote Sheet", "Edit", "Comment"), lambda: desk.press("F2"):
+        way()
+        desk.answer('*MSFT has the comment "sell half at 44.60". Change it[?]', "Return")
+        desk.sees_no(kind="Edit", inside="Watch List")
 
     # F2 means the clicked cell.
     desk.click(cell("IBM"))

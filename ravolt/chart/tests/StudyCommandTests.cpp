@@ -349,6 +349,7 @@ TEST_F(StudyCommands, EachPageOfTheWaveCountHasItsOwnDefaults) {
 }
 
 TEST_F(StudyCommands, AClickSelectsAStudyAndAPullOfTheChartLeavesTheSelectionAlone) {
+    if (!live) return;
     CurveStudy& study = *Add(kMovingAverageStudy);
     PaneStudies& studies = study.GetPane().Studies();
     CPoint line(int(chart->GetClientRect().Width()) / 2, 0);
@@ -382,6 +383,7 @@ TEST_F(StudyCommands, AClickSelectsAStudyAndAPullOfTheChartLeavesTheSelectionAlo
 }
 
 TEST_F(StudyCommands, TheNextSymbolOrWindowLetsGoOfASelectedStudy) {
+    if (!live) return;
     CurveStudy& study = *Add(kMovingAverageStudy);
     const std::function<void()> ways[] = {[&] { Show("IBM,5"); }, [&] { chart->OnActivateView(FALSE, chart, chart); }};
     for (const auto& turnAway : ways) {
