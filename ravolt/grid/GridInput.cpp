@@ -23,8 +23,8 @@ void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         EndEdit();
         ShowColumnsAgain();
         return ScrollTo(m_topBeforeEdit);
-    case VK_UP: return m_habits.cursor ? SetCursorLine(std::max(m_cursorLine - 1, 0)) : OnVScroll(SB_LINEUP, 0, nullptr);
-    case VK_DOWN: return m_habits.cursor ? SetCursorLine(m_cursorLine + 1) : OnVScroll(SB_LINEDOWN, 0, nullptr);
+    case VK_UP: return m_habits.cursor ? SetCursorLine(std::max(LineBeside(-1), 0)) : OnVScroll(SB_LINEUP, 0, nullptr);
+    case VK_DOWN: return m_habits.cursor ? SetCursorLine(LineBeside(1)) : OnVScroll(SB_LINEDOWN, 0, nullptr);
     case VK_PRIOR: return TurnPage(SB_PAGEUP);
     case VK_NEXT: return TurnPage(SB_PAGEDOWN);
     case VK_HOME: return m_habits.cursor ? SetCursorLine(0) : OnVScroll(SB_TOP, 0, nullptr);
@@ -139,11 +139,25 @@ const void* GridView::RowSeenOn(int line, const std::vector<const void*>* seen) 
     return seen && place < seen->size() ? (*seen)[place] : nullptr;
 }
 
+int GridView::LineOf(const void* row, int otherwise) const {
+    for (int line = 0; row && line < LineCount(); ++line)
+        if (RowOnLine(line) == row) return line;
+    return otherwise;
+}
+
 int GridView::MeantLine(CPoint point) const {
     const int line = LineAt(point.y);
-    const void* meant = RowSeenOn(line, m_seen.MeantByClick());
-    for (int other = 0; meant && other < LineCount(); ++other)
-        if (RowOnLine(other) == meant) return other;
+    return LineOf(RowSeenOn(line, m_seen.MeantByClick()), line);
+}
+
+int GridView::LineBeside(int step) const {
+    constexpr uint64_t kUnseen = 700; // ms
+    const int line = m_cursorLine + step;
+    const auto* before = m_seen.HaveJustMoved(kUnseen) ? m_seen.BeforeLastMove() : nullptr;
+    const void* chosen = RowOnLine(m_cursorLine);
+    for (ptrdiff_t i = 0; before && chosen && i < std::ssize(*before); ++i)
+        if ((*before)[size_t(i)] == chosen && i + step >= 0 && i + step < std::ssize(*before))
+            return LineOf((*before)[size_t(i + step)], line);
     return line;
 }
 

@@ -127,7 +127,8 @@ protected:
     // What Delete and Ctrl+A mean is one symbol, and the expression bar names it. Whatever moves the cursor or the rows under it leads
     // here. `byUser`: he works with these rows. Else a symbol that he has typed or clicked elsewhere since stays in the bar.
     void NameCursorSymbol(bool byUser);
-    void FollowLinkedWindows(); // after a workspace has been read
+    void FollowLinkedWindows();     // after a workspace has been read
+    int LineBeside(int step) const; // the cursor's. Just behind a live move a key means the neighbour that he has seen.
     virtual AlarmPreset SymbolAtCursor() const { return {}; }
     virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; } // beside the rows
     // Before that symbol's row is deleted. Asks when in doubt, and when `entries` go with it.
@@ -256,6 +257,7 @@ private:
     bool InHeader(CPoint point) const { return point.y >= m_gridTop && point.y < LinesTop(); }
     std::vector<const void*> RowsInSight() const;
     const void* RowSeenOn(int line, const std::vector<const void*>* seen) const; // null: none
+    int LineOf(const void* row, int otherwise) const;
     int MeantLine(CPoint point) const;
     const void* RowJustCome(int line) const; // in the place of another one, which a click there may mean; else null
     void DragHeader(int x);

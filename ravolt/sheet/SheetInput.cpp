@@ -56,7 +56,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_SPACE: {
         const Doubt before = DoubtOfKey();
         const int step = key == VK_RETURN ? 0 : IsKeyPressed(VK_SHIFT) ? -1 : 1;
-        if (step || !IsMeantForDialog()) SetCurrentRow(CursorLine() + step, true);
+        if (step || !IsMeantForDialog()) SetCurrentRow(step ? LineBeside(step) : CursorLine(), true);
         if (before == Doubt::Notice) DoubtCursor(before); // it may have been for that, and the next key, too
         return;
     }

@@ -243,6 +243,25 @@ TEST_F(LiveSheet, AClickMeansTheRowThatStoodThereAsTheHandSetOut) {
         EXPECT_EQ(sheet->Rows().QuoteAt(line)->GetPosition().IsHeld(), Labels(*sheet)[size_t(line)] == meant);
 }
 
+TEST_F(LiveSheet, AnArrowJustBehindAMoveMeansTheNeighbourThatStoodThere) {
+    Load(*sheet, {"XYZ", "IBM", "MSFT", "ABC", "WIDE"});
+    sheet->SetOrder({.sorted = true, .ascending = false, .field = Snap::TradeTime});
+    ASSERT_TRUE(PumpFor(20000, [&] { return sheet->IsCursorPlaced(); }));
+    sheet->SetCurrentRow(1, false);
+    const std::string chosen = Labels(*sheet)[1];
+    const auto below = [&](const std::vector<std::string>& labels) {
+        const auto next = std::ranges::find(labels, chosen) + 1;
+        return next == labels.end() ? "" : *next;
+    };
+    std::string seen;
+    ASSERT_TRUE(PumpFor(60000, [&] {
+        const std::string before = std::exchange(seen, below(Labels(*sheet)));
+        return !before.empty() && !seen.empty() && before != seen && (seen = before, true);
+    }));
+    sheet->SendMessage(WM_KEYDOWN, VK_DOWN);
+    EXPECT_EQ(Labels(*sheet)[size_t(sheet->CursorLine())], seen);
+}
+
 TEST_F(LiveSheet, DeleteAsksForARowThatCameUnderTheMouseJustBeforeTheClick) {
     constexpr UINT kToRightButton = WM_RBUTTONDOWN - WM_LBUTTONDOWN;
     Load(*sheet, {"XYZ", "IBM", "MSFT", "ABC", "Total"});
