@@ -54,7 +54,8 @@ protected:
         const bool mark = IsMark(typed), all = lineEdit()->selectedText() == text();
         if (typed.isDigit() && all) m_hour = QString();
         if (!(displayedSections() & YearSection) && (TakesHour(typed.toLower()) || TakesHalfOfDay(typed.toLower()))) return;
-        const bool letter = typed.isLetter() && (displayedSections() & YearSection) && !(event->modifiers() & ~Qt::ShiftModifier);
+        const bool letter =
+            (typed.isLetter() || typed == u':') && (displayedSections() & YearSection) && !(event->modifiers() & ~Qt::ShiftModifier);
         if (ShowsTyped()) {
             if (!all && (mark || letter || typed.isDigit())) return ShowTyped(m_typed + typed);
             if (!all && event->key() == Qt::Key_Backspace && m_typed.size() > 1) return ShowTyped(m_typed.chopped(1));

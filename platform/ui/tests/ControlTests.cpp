@@ -746,8 +746,8 @@ TEST_F(Controls, WhatIsNoDateStaysAsTypedAndIsRefused) {
     date.SetFocus();
     std::tm tm{};
     tm.tm_year = 126, tm.tm_mon = 10, tm.tm_mday = 18;
-    for (const std::string typed :
-         {"13/01/2026", "23/12/2025", "31.02.2026", "2026-13-01", "13", "02302026", "12/24/2", "5 Nov 2025", "Mar 3", "11Nov"}) {
+    for (const std::string typed : {"13/01/2026", "23/12/2025", "31.02.2026", "2026-13-01", "13", "02302026", "12/24/2", "5 Nov 2025",
+                                    "Mar 3", "11Nov", "10/5/2026 10:30"}) {
         date.SetTime(&tm);
         drive::Key("Ctrl+A");
         for (const char c : typed) drive::Key(std::string(1, c));
