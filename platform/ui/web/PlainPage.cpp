@@ -156,6 +156,7 @@ QString PlainPage::Show(const QString& html, const QUrl& address) {
 }
 
 void PlainPage::SelectAll() { m_browser->selectAll(); }
+bool PlainPage::HasSelection() const { return m_browser->textCursor().hasSelection(); }
 void PlainPage::Copy() { m_browser->copy(); }
 
 void PlainPage::Find(const WebSearch& search, std::function<void(bool)> done) {

@@ -11,6 +11,7 @@ public:
     QWidget* Widget() override;
 
     void SelectAll() override;
+    bool HasSelection() const override;
     void Copy() override;
     void Find(const WebSearch& search, std::function<void(bool)> done) override;
     bool Print(QPrinter& printer) override;

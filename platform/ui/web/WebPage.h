@@ -43,6 +43,7 @@ public:
 
     virtual bool HasFieldFocus() const { return false; } // characters typed now belong to a field of the page
     virtual void SelectAll() {}
+    virtual bool HasSelection() const { return false; }
     virtual void Copy() {}
     virtual void Find(const WebSearch&, std::function<void(bool found)>) {}
     virtual void ReadHtml(std::function<void(const QString&)>) {}

@@ -216,7 +216,7 @@ void WebPeer::ShowMenu(LPARAM screen) {
     menu->addAction(QStringLiteral("&Forward"), [this] { WalkHistory(1); })->setEnabled(m_forward);
     menu->addAction(QStringLiteral("&Refresh"), [this] { m_page->Go(0); })->setEnabled(m_location != CWebView::kBlank);
     menu->addSeparator();
-    menu->addAction(QStringLiteral("&Copy"), [this] { m_page->Copy(); });
+    menu->addAction(QStringLiteral("&Copy"), [this] { m_page->Copy(); })->setEnabled(m_page->HasSelection());
     menu->addAction(QStringLiteral("Select &All"), [this] { m_page->SelectAll(); });
     const QPoint at{int16_t(LOWORD(uintptr_t(screen))), int16_t(HIWORD(uintptr_t(screen)))};
     menu->popup(at == QPoint(-1, -1) ? m_widget->mapToGlobal(m_widget->rect().center()) : at);

@@ -87,6 +87,7 @@ public:
         return m_view && m_view->focusProxy() && m_view->focusProxy()->testAttribute(Qt::WA_InputMethodEnabled);
     }
     void SelectAll() override { m_page->triggerAction(QWebEnginePage::SelectAll); }
+    bool HasSelection() const override { return m_page->hasSelection(); }
     void Copy() override { m_page->triggerAction(QWebEnginePage::Copy); }
     void Find(const WebSearch& search, std::function<void(bool)> done) override;
     void ReadHtml(std::function<void(const QString&)> take) override;
