@@ -113,6 +113,11 @@ with Desk() as desk:
     desk.press("Escape")
     desk.sees_no("Use Bid*")
 
+    # Nor is a symbol's first letter lost behind a command.
+    desk.click("*,5 --*")
+    desk.hands("keydown", "ctrl", "key", "s", "key", "g", "keyup", "ctrl", "key", "e", "key", "Return")
+    desk.sees("*:GE,5 --*")
+
     # Ctrl+F4 closes one window, also by a finger that bounces.
     before = len(desk.windows())
     desk.click("*,5 --*")

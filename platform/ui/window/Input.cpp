@@ -53,7 +53,7 @@ QPointer<QWidget> s_grab;         // holds the mouse while no button does
 CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
 constexpr Qt::KeyboardModifiers kCommandKeys = Qt::ControlModifier | Qt::AltModifier;
-bool s_writesNumber = false; // with the key that is told, and a finger still on Ctrl or Alt
+bool s_writes = false; // with the key that is told, though a finger is still on Ctrl or Alt
 uint32_t s_activity = 0;
 uint64_t s_lastPress = 0;
 uint64_t s_lastMove = 0, s_moveBegan = 0;
@@ -667,12 +667,23 @@ static QString NumberIn(const QWidget& widget, const QKeyEvent& event) {
     return isNumber && IsBoxOfDialog(widget) ? QString(QChar(key)) : QString();
 }
 
-static bool WriteNumber(QWidget& box, const QKeyEvent& event, const QString& sign) {
-    const bool outer = std::exchange(s_writesNumber, true);
+// The finger that has given a command may still be on Ctrl as others begin a symbol, in any window without a box of its own.
+static QString LetterBehindCommand(const QKeyEvent& event) {
+    constexpr ulong kHurry = 300; // ms
+    static ulong s_command = 0;   // when Ctrl was last held with another key
+    if (event.type() != QEvent::KeyPress || !event.timestamp()) return {};
+    const bool isCommand = event.modifiers() == Qt::ControlModifier && event.key() != Qt::Key_Control && !event.isAutoRepeat();
+    const ulong before = std::exchange(s_command, isCommand ? event.timestamp() : 0);
+    const bool isLetter = event.key() >= Qt::Key_A && event.key() <= Qt::Key_Z && event.key() != Qt::Key_V; // which pastes there
+    return isCommand && isLetter && before && event.timestamp() - before < kHurry ? QString(QChar(event.key() + 32)) : QString();
+}
+
+static bool Write(QWidget& box, const QKeyEvent& event, const QString& sign) {
+    const bool outer = std::exchange(s_writes, true);
     QKeyEvent typed(event.type(), event.key(), event.modifiers() & ~kCommandKeys, event.nativeScanCode(), event.nativeVirtualKey(),
                     event.nativeModifiers(), sign, event.isAutoRepeat());
     QCoreApplication::sendEvent(&box, &typed);
-    s_writesNumber = outer;
+    s_writes = outer;
     return true;
 }
 
@@ -685,8 +696,8 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
         QKeyEvent point(event->type(), Qt::Key_Period, event->modifiers(), QStringLiteral("."), event->isAutoRepeat());
         return QCoreApplication::sendEvent(widget, &point);
     }
-    const QString number = NumberIn(*widget, *event);
-    if (!number.isEmpty() && (event->modifiers() & Qt::ControlModifier)) return WriteNumber(*widget, *event, number);
+    const QString number = NumberIn(*widget, *event), letter = LetterBehindCommand(*event);
+    if (!number.isEmpty() && (event->modifiers() & Qt::ControlModifier)) return Write(*widget, *event, number);
     const bool down = event->type() == QEvent::KeyPress;
     const char latin = LatinLetterOf(*event);
     const UINT key = latin ? UINT(latin) : KeyFromQt(event->key(), event->modifiers(), event->nativeScanCode());
@@ -721,7 +732,8 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
                          characters.empty() ? base + (down ? 0 : 1) : base + 2);
     MSG message{window, base + (down ? 0 : 1), key, details, GetTickCount(), screen};
     if (PreTranslate(message)) return true;
-    if (!number.isEmpty()) return WriteNumber(*widget, *event, number);
+    if (!number.isEmpty()) return Write(*widget, *event, number);
+    if (!letter.isEmpty() && !peer->HasInnerWidgets()) return Write(*widget, *event, letter);
     if (down && key == VK_F1 + 9 && event->modifiers() == Qt::ShiftModifier) { // the menu key of keyboards that have none
         const QPoint middle = widget->rect().center();
         QContextMenuEvent menu(QContextMenuEvent::Keyboard, middle, widget->mapToGlobal(middle));
@@ -1093,11 +1105,11 @@ UINT MouseFlags() { return FlagsOf(QGuiApplication::mouseButtons(), QGuiApplicat
 
 Qt::KeyboardModifiers ModifiersOfKey() {
     const Qt::KeyboardModifiers held = QGuiApplication::keyboardModifiers();
-    return s_writesNumber ? held & ~kCommandKeys : held;
+    return s_writes ? held & ~kCommandKeys : held;
 }
 
 bool IsKeyPressed(UINT key) {
-    if (s_writesNumber && (key == VK_CONTROL || key == VK_MENU)) return false;
+    if (s_writes && (key == VK_CONTROL || key == VK_MENU)) return false;
     const Qt::KeyboardModifiers keys = QGuiApplication::queryKeyboardModifiers();
     switch (key) {
     case VK_LBUTTON: return QGuiApplication::mouseButtons() & Qt::LeftButton;
