@@ -112,22 +112,7 @@ Fields SplitWords(const std::string& line) {
     return isSymbol(words.front()) && std::ranges::all_of(words, isEither) ? words : Fields{line};
 }
 
-// "SN\tOil, gas rise in quiet trading\t9:05 AM\tXYZ GE", as the news program copies it. Companies' names have capitals, and tables of
-// quotes have prices.
-bool IsHeadline(const std::string& line) {
-    constexpr int kFewestSmallWords = 2;
-    const auto isText = [](const std::string& field) {
-        return std::ranges::count_if(Split(field, ' ', false), [](const std::string& word) { return IsLower(word[0]); })
-               >= kFewestSmallWords;
-    };
-    const auto isTime = [](const std::string& field) { return HasDigit(field) && field.find(':') != std::string::npos; };
-    const auto isPrice = [&](const std::string& field) { return Lower(field) == Upper(field) && !isTime(field); };
-    const Fields fields = Split(Trim(line), '\t', false);
-    const auto text = std::ranges::find_if(fields, isText);
-    return text != fields.end() && std::any_of(text + 1, fields.end(), isTime) && std::ranges::none_of(fields, isPrice);
-}
-
-// Those it is about stand last.
+// Those that a headline is about stand last.
 PastedSymbols ReadStocksOfNews(std::span<const std::string> headlines) {
     PastedSymbols pasted;
     for (const std::string& headline : headlines) {
@@ -155,6 +140,21 @@ std::string FirstNames(std::span<const std::string> names) {
     for (const std::string& name : names.first(std::min(names.size(), kMostNamed))) text += ' ' + name + ',';
     text.back() = names.size() > kMostNamed ? '\x85' : '.';
     return text;
+}
+
+// "SN\tOil, gas rise in quiet trading\t9:05 AM\tXYZ GE", as the news program copies it. Companies' names have capitals, and tables of
+// quotes have prices.
+bool IsHeadline(const std::string& line) {
+    constexpr int kFewestSmallWords = 2;
+    const auto isText = [](const std::string& field) {
+        return std::ranges::count_if(Split(field, ' ', false), [](const std::string& word) { return IsLower(word[0]); })
+               >= kFewestSmallWords;
+    };
+    const auto isTime = [](const std::string& field) { return HasDigit(field) && field.find(':') != std::string::npos; };
+    const auto isPrice = [&](const std::string& field) { return Lower(field) == Upper(field) && !isTime(field); };
+    const Fields fields = Split(Trim(line), '\t', false);
+    const auto text = std::ranges::find_if(fields, isText);
+    return text != fields.end() && std::any_of(text + 1, fields.end(), isTime) && std::ranges::none_of(fields, isPrice);
 }
 
 PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {

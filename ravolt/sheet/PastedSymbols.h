@@ -13,6 +13,7 @@ struct PastedSymbols {
 };
 
 bool LooksLikeSymbol(const std::string& text);              // by its form alone
+bool IsHeadline(const std::string& line);                   // as the news program copies it
 bool IsSymbolHeading(const std::string& text);              // of a table's column
 bool GoesOnBehindSemicolon(std::string_view symbol);        // as the current contract of a future, which is written %ES;5e
 std::string FirstNames(std::span<const std::string> names); // " A, B.", and of many only some

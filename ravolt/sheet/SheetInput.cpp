@@ -73,6 +73,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 
 void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
     if (character == kCtrlV) return Paste();
+    if (character == kCtrlX) return Frame().SetNote("A row can't be cut. Ctrl+C copies it, and Delete removes it.", this);
     // Else a symbol for the chart would take a row's place or a divider's text, or be added out of sight.
     const bool isFree = !m_rows.At(CursorLine()) || m_rows.At(CursorLine())->Label() == "#";
     if (character == '#') {
@@ -258,7 +259,8 @@ void EQuoteView::Paste() {
     const std::string ofRow = GetPictureSubject(), text = ofRow.empty() ? GetCopiedText() : ofRow, comment = Trim(text);
     if (comment.empty()) return;
     const bool isTable = comment.find('\t') != comment.npos;
-    const bool isList = comment.find('\n') != comment.npos && (isTable || comment.find(' ') == comment.npos);
+    const bool isNews = std::ranges::all_of(Split(comment, '\n', false), IsHeadline);
+    const bool isList = !isNews && comment.find('\n') != comment.npos && (isTable || comment.find(' ') == comment.npos);
     // One that he has copied here stays a comment when he has looked up a symbol since.
     if (!isList && IsCommentClicked() && (IsRowMeant() || m_rows.HasComment(m_editedField, onOneLine(comment))))
         PasteComment(onOneLine(comment));

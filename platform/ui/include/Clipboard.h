@@ -2,7 +2,7 @@
 #pragma once
 #include <string>
 
-constexpr unsigned kCtrlV = 22; // as WM_CHAR brings it
+constexpr unsigned kCtrlV = 22, kCtrlX = 24; // as WM_CHAR brings them
 std::string GetCopiedText();
 
 // What a copied picture stands for, for the suite's own windows: other programs would paste a text in place of the picture.

@@ -190,6 +190,11 @@ TEST_F(Sheet, ATextIsPastedIntoTheClickedCommentAndAListBetweenTheRows) {
         {Snap::Symbol, "wait", {"ABC", "WAIT", "GE"}, "above 110, half", 0},
         {Field::Comment3, "ibm\nmsft\n", {"ABC", "WAIT", "IBM", "MSFT", "GE"}, "above 110, half", 0},
         {Field::Comment, "SN\tGE is raised to buy\t9:05 AM\tGE\n", {"ABC", "WAIT", "IBM", "MSFT", "GE"}, "above 110, half", 0},
+        {Field::Comment,
+         "SN\tGE is raised to buy\t9:05 AM\tGE\nMW\tOil falls in quiet trading\t9:06 AM\tXYZ\n",
+         {"ABC", "WAIT", "IBM", "MSFT", "GE"},
+         "above 110, half",
+         1},
     };
     Load(*sheet, {"ABC", "GE"});
     CEdit box;
