@@ -134,6 +134,8 @@ protected:
     // Before that symbol's row is deleted. Asks when in doubt, and when `entries` go with it.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb = "Delete");
     bool AgreesToLose(const std::string& what, const char* verb = "Delete"); // "the position in IBM"
+    const LastTouch& Touch() const { return m_touch; }
+    void TakeTouchBack(const LastTouch& before) { m_touch = before; } // behind a key that may have been for an alert's dialog
     Doubt DoubtOfKey() const { return m_touch.DoubtOfKey(*this, m_hasReturned ? nullptr : GetParentFrame()); }
     void DeleteColumn(int column, const std::string& row); // asks who has chosen that row since he last changed the columns: he may mean it
 

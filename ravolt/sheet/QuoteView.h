@@ -168,7 +168,7 @@ private:
     void InsertColumn(int column);
     void EditSortOrder(FieldId field);
     void EditMeantPosition();
-    void EditMeantComment();
+    void EditMeantComment(int column);
     void EditPosition(FieldId focus, bool asksToReplace = false);
     void EditRowColors();
     void ReportSymbol(bool all);

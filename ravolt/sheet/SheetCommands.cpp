@@ -54,7 +54,7 @@ void EQuoteView::BindCommands() {
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
     Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote() || m_rows.At(CursorLine())->Kind() == QuoteRowKind::Divider; });
     Bind(ID_EDIT_POSITION, [this] { EditMeantPosition(); }, [=] { return meantQuote() && meantQuote()->MayEditPosition(); });
-    Bind(ID_EDIT_COMMENT, [this] { EditMeantComment(); }, [=, this] { return takesComment(MeantLine()) && FirstCommentColumn() >= 0; });
+    Bind(ID_EDIT_COMMENT, [this] { EditMeantComment(FirstCommentColumn()); }, [=, this] { return takesComment(MeantLine()) && FirstCommentColumn() >= 0; });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=, this] { return takesComment(CursorLine()) && IsCommentField(clickedField()); });
     Bind(ID_ROW_ADD_ALERT, [=, this] { ChooseMeant(), AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [=] { return CanAddAlertForCell(meantQuote()); });
     Bind(ID_COLORS, [this] { OnColors(); });
@@ -228,15 +228,15 @@ void EQuoteView::EditMeantPosition() {
     GoOn(next);
 }
 
-void EQuoteView::EditMeantComment() {
+void EQuoteView::EditMeantComment(int column) {
     const RowHold hold(*this);
     const QuoteRecord* meant = m_rows.At(MeantLine());
-    if (const std::string old = meant->GetComment(m_strip.FieldAt(FirstCommentColumn())); MayMeanFramed() && !old.empty()) {
+    if (const std::string old = meant->GetComment(m_strip.FieldAt(column)); MayMeanFramed() && !old.empty()) {
         const std::string question = Format("%s has the comment \"%s\". Change it?", meant->GetExpr(), old);
         if (MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
     }
     const int next = ChooseMeant();
-    BeginCommentEdit(FirstCommentColumn());
+    BeginCommentEdit(column);
     m_nextLine = next;
 }
 

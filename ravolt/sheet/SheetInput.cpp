@@ -54,10 +54,11 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     switch (key) {
     case VK_RETURN:
     case VK_SPACE: {
-        const Doubt before = DoubtOfKey();
+        const LastTouch before = Touch();
+        const bool mayBeForNotice = DoubtOfKey() == Doubt::Notice;
         const int step = key == VK_RETURN ? 0 : IsKeyPressed(VK_SHIFT) ? -1 : 1;
         if (step || !IsMeantForDialog()) SetCurrentRow(step ? LineBeside(step) : CursorLine(), true);
-        if (before == Doubt::Notice) DoubtCursor(before); // it may have been for that, and the next key, too
+        if (mayBeForNotice) TakeTouchBack(before); // and the next key, too
         return;
     }
     case VK_INSERT: return HoveredColumn() >= 0 ? InsertColumn(HoveredColumn()) : InsertRow("");
@@ -122,7 +123,8 @@ void EQuoteView::RefuseComment(FieldId field) {
 // What can't be written there leads to the symbol. Comments and positions are those of the stock that the menu's commands mean.
 void EQuoteView::EditClickedCell() {
     const bool meansOther = !IsCursorLatest() && MeantLine() >= 0 && MeantLine() != CursorLine();
-    if (IsCommentClicked()) return meansOther ? EditMeantComment() : BeginCommentEdit(m_strip.Find(m_editedField));
+    if (IsCommentClicked())
+        return meansOther ? EditMeantComment(m_strip.Find(m_editedField)) : BeginCommentEdit(m_strip.Find(m_editedField));
     const QuoteRecord* row = m_rows.At(CursorLine());
     if (row && row->IsSum() && IsCommentField(m_editedField)) return RefuseComment(m_editedField); // it would go itself
     row = m_strip.Find(m_editedField) >= 0 && IsPositionField(m_editedField) ? CurrentQuote() : nullptr;
