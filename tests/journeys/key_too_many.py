@@ -102,6 +102,15 @@ with Desk() as desk:
         desk.press("Escape")
         desk.gets_keys("Ravolt *")
 
+    # An open menu's commands have their keys.
+    desk.click("MSFT", inside="Watch List*")
+    desk.menu("Alerts")
+    desk.sees("Add Alert*", kind="item")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *MSFT")
+    desk.press("Escape")
+    desk.gets_keys("Ravolt *")
+
     # A number, too, may begin before Alt or Ctrl is up.
     desk.click("MSFT", inside="Watch List*")
     desk.hands("keydown", "alt", "key", "--delay", 60, "q", "e", "p", "sleep", 0.5, "key", 1, "keyup", "alt", "key", 5, "key", 0, "key", 0)
@@ -113,8 +122,10 @@ with Desk() as desk:
     desk.press("Escape")
     desk.sees_no("Use Bid*")
 
-    # Nor is a symbol's first letter lost behind a command.
+    # Nor is a symbol's first letter lost behind a command, also in the bar.
     desk.click("*,5 --*")
+    desk.type("IBM\n")
+    desk.sees("*:IBM,5 --*")
     desk.hands("keydown", "ctrl", "key", "s", "key", "g", "keyup", "ctrl", "key", "e", "key", "Return")
     desk.sees("*:GE,5 --*")
 

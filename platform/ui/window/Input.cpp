@@ -667,15 +667,20 @@ static QString NumberIn(const QWidget& widget, const QKeyEvent& event) {
     return isNumber && IsBoxOfDialog(widget) ? QString(QChar(key)) : QString();
 }
 
-// The finger that has given a command may still be on Ctrl as others begin a symbol, in any window without a box of its own.
+// The finger that has given a command may still be on Ctrl as others begin a symbol.
 static QString LetterBehindCommand(const QKeyEvent& event) {
     constexpr ulong kHurry = 300; // ms
-    static ulong s_command = 0;   // when Ctrl was last held with another key
+    static struct {
+        int key = 0;
+        ulong time = 0;
+    } s_command; // of the last key with Ctrl
     if (event.type() != QEvent::KeyPress || !event.timestamp()) return {};
     const bool isCommand = event.modifiers() == Qt::ControlModifier && event.key() != Qt::Key_Control && !event.isAutoRepeat();
-    const ulong before = std::exchange(s_command, isCommand ? event.timestamp() : 0);
-    const bool isLetter = event.key() >= Qt::Key_A && event.key() <= Qt::Key_Z && event.key() != Qt::Key_V; // which pastes there
-    return isCommand && isLetter && before && event.timestamp() - before < kHurry ? QString(QChar(event.key() + 32)) : QString();
+    const auto before = std::exchange(s_command, {isCommand ? event.key() : 0, event.timestamp()});
+    const bool isOther = before.key && before.key != event.key(); // the same one again only insists
+    constexpr std::string_view kOfText = "ACVXYZ";                // commands, too, though no table has them
+    const bool isLetter = event.key() >= Qt::Key_A && event.key() <= Qt::Key_Z && kOfText.find(char(event.key())) == kOfText.npos;
+    return isCommand && isLetter && isOther && event.timestamp() - before.time < kHurry ? QString(QChar(event.key() + 32)) : QString();
 }
 
 static bool Write(QWidget& box, const QKeyEvent& event, const QString& sign) {
@@ -733,7 +738,7 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     MSG message{window, base + (down ? 0 : 1), key, details, GetTickCount(), screen};
     if (PreTranslate(message)) return true;
     if (!number.isEmpty()) return Write(*widget, *event, number);
-    if (!letter.isEmpty() && !peer->HasInnerWidgets()) return Write(*widget, *event, letter);
+    if (!letter.isEmpty()) return Write(*widget, *event, letter);
     if (down && key == VK_F1 + 9 && event->modifiers() == Qt::ShiftModifier) { // the menu key of keyboards that have none
         const QPoint middle = widget->rect().center();
         QContextMenuEvent menu(QContextMenuEvent::Keyboard, middle, widget->mapToGlobal(middle));

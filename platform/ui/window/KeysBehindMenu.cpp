@@ -31,13 +31,22 @@ static void AwaitCommand() {
 // Some were sent to it while it was still open.
 static bool IsClosedMenu(const QWindow& window) { return !window.isVisible() && qobject_cast<const QMenu*>(QWidget::find(window.winId())); }
 
+// What a menu names beside its commands works while it is open, too.
+static bool IsCommandKey(const QKeyEvent& key) {
+    return key.type() == QEvent::KeyPress && (key.modifiers() & ~Qt::ShiftModifier) == Qt::ControlModifier && key.key() < Qt::Key_Escape
+           && qobject_cast<const QMenu*>(QApplication::activePopupWidget());
+}
+
 bool IsHeldBehindMenu(const QObject& object, const QEvent& event) {
     if (event.type() == QEvent::Hide && qobject_cast<const QMenu*>(&object) && !IsMenuOpen()) AwaitCommand(); // no submenu
     const bool isKey = event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
     if (!isKey || !event.spontaneous() || !object.isWindowType()) return false;
-    if (!s_isCommandDue && !IsClosedMenu(static_cast<const QWindow&>(object))) return false;
-    AwaitCommand();
     const auto& key = static_cast<const QKeyEvent&>(event);
+    if (IsCommandKey(key))
+        while (auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget())) menu->close();
+    else if (!s_isCommandDue && !IsClosedMenu(static_cast<const QWindow&>(object)))
+        return false;
+    AwaitCommand();
     s_held.push_back(std::make_unique<QKeyEvent>(key.type(), key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
                                                  key.nativeModifiers(), key.text(), key.isAutoRepeat(), ushort(key.count())));
     s_held.back()->setTimestamp(key.timestamp());
