@@ -263,8 +263,7 @@ void EQuoteView::Paste() {
     const bool isTable = comment.find('\t') != comment.npos;
     const bool isNews = std::ranges::all_of(Split(comment, '\n', false), IsHeadline);
     const bool isList = !isNews && comment.find('\n') != comment.npos && (isTable || comment.find(' ') == comment.npos);
-    // One that he has copied here stays a comment when he has looked up a symbol since.
-    if (!isList && IsCommentClicked() && (IsRowMeant() || m_rows.HasComment(m_editedField, onOneLine(comment))))
+    if (!isList && IsCommentClicked()) // also when he has looked up a symbol since
         PasteComment(onOneLine(comment));
     else
         PasteSymbols(text);

@@ -31,10 +31,6 @@ bool SheetRows::HasEntries() const {
     return std::ranges::any_of(m_rows, [](const Row& row) { return row && row->IsQuote() && row->HasEntries(); });
 }
 
-bool SheetRows::HasComment(FieldId field, const std::string& text) const {
-    return std::ranges::any_of(m_rows, [&](const Row& row) { return row && row->GetComment(field) == text; });
-}
-
 int SheetRows::CountOwnSymbols() const {
     return int(std::ranges::count_if(m_rows, [](const Row& row) { return row && row->IsQuote() && row->OutlivesHotList(); }));
 }

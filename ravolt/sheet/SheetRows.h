@@ -26,9 +26,8 @@ public:
     bool HasGroups() const { return m_hasGroups; } // subtotals or dividers
     bool IsBlank() const;                          // nothing but empty lines
     bool HasEntries() const;                       // positions or comments of symbols
-    bool HasComment(FieldId field, const std::string& text) const;
-    int CountOwnSymbols() const;     // beside those of a hot list
-    std::string NameEntries() const; // which of them, for a question; empty without any
+    int CountOwnSymbols() const;                   // beside those of a hot list
+    std::string NameEntries() const;               // which of them, for a question; empty without any
 
     // From "Total", "Subtotal", "Divider:text" or a symbol, which has no quote yet. Null for an empty text.
     Row Make(const std::string& text);
