@@ -260,6 +260,8 @@ void EQuoteView::Paste() {
     };
     const std::string ofRow = GetPictureSubject(), text = ofRow.empty() ? GetCopiedText() : ofRow, comment = Trim(text);
     if (comment.empty()) return;
+    if (CurrentQuote() && IsPositionField(m_editedField) && std::ranges::all_of(Split(comment, '\n', false), IsNumber))
+        return Frame().SetNote("F2 or a double click enters a position.", this); // some markets have numbers for symbols
     const bool isTable = comment.find('\t') != comment.npos;
     const bool isNews = std::ranges::all_of(Split(comment, '\n', false), IsHeadline);
     const bool isList = !isNews && comment.find('\n') != comment.npos && (isTable || comment.find(' ') == comment.npos);

@@ -336,6 +336,21 @@ TEST_F(Sheet, TheEndOfASortBringsTheRowsOwnOrderBack) {
     EXPECT_THAT(Labels(*sheet), asTheyStood);
 }
 
+TEST_F(Sheet, ANumberPastedOnAPositionIsNoStock) {
+    Load(*sheet, {"A"});
+    ShowFields(*sheet, {Snap::Symbol, Field::Shares});
+    CEdit box;
+    ASSERT_TRUE(box.Create(WS_CHILD, {0, 0, 100, 20}, &*sheet, 1));
+    box.SetWindowText("750");
+    box.SetSel(0, -1);
+    box.Copy();
+    for (const int column : {1, 0}) {
+        drive::Mouse(*sheet, "click", sheet->CellRect(0, column).CenterPoint());
+        sheet->SendMessage(WM_CHAR, 'V' & 0x1F);
+        EXPECT_EQ(sheet->LineCount(), column ? 1 : 2);
+    }
+}
+
 TEST_F(Sheet, CopiesTheClickedCommentOrElseTheSymbol) {
     Load(*sheet, {"A,x", "B"});
     const int comments = sheet->Columns().Find(Field::Comment);
