@@ -273,8 +273,8 @@ void EQuoteView::Paste() {
 
 std::string EQuoteView::TextToCopy() const {
     const QuoteRecord* row = IsCursorPlaced() ? m_rows.QuoteAt(CursorLine()) : nullptr;
-    const std::string comment = row && IsCommentClicked() ? row->GetComment(m_editedField) : "";
-    return !row || !comment.empty() ? comment : row->GetExpr();
+    if (!row || IsPositionField(m_editedField)) return ""; // a stock isn't what he has clicked there
+    return IsCommentClicked() ? row->GetComment(m_editedField) : row->GetExpr();
 }
 
 void EQuoteView::PasteComment(const std::string& text) {

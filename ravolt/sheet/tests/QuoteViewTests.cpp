@@ -351,10 +351,10 @@ TEST_F(Sheet, ANumberPastedOnAPositionIsNoStock) {
     }
 }
 
-TEST_F(Sheet, CopiesTheClickedCommentOrElseTheSymbol) {
+TEST_F(Sheet, CopiesWhatHeHasClicked) {
     Load(*sheet, {"A,x", "B"});
     const int comments = sheet->Columns().Find(Field::Comment);
-    for (const auto& [line, column, copied] : {std::tuple(0, comments, "x"), {0, 0, "A"}, {1, comments, "B"}}) {
+    for (const auto& [line, column, copied] : {std::tuple(0, comments, "x"), {0, 0, "A"}, {1, comments, ""}}) {
         drive::Mouse(*sheet, "click", sheet->CellRect(line, column).CenterPoint());
         EXPECT_EQ(sheet->TextToCopy(), copied);
     }
