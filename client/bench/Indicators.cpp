@@ -1,7 +1,7 @@
 // A row for each indicator, with four ratios:
 //   twin        from the request until the last of 100,000 values can be read, against a plain loop
 //   length200   the same request with length 200, against length 20
-//   trade, bar  a live trade and a new bar on 100,000 bars, against 500
+//   trade, bar  a live trade and a new bar on 100,000 bars, against 1,000
 #include "client/bench/IndicatorTwins.h"
 #include "client/include/SnapshotSet.h"
 #include "client/refdata/MarketTime.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int kManyBars = 100'000, kFewBars = 500;
+constexpr int kManyBars = 100'000, kFewBars = 1000; // as many as each needs to have values
 
 struct Row {
     const char* call; // with the length

@@ -102,14 +102,17 @@ with Desk() as desk:
         desk.press("Escape")
         desk.gets_keys("Ravolt *")
 
-    # An open menu's commands have their keys.
-    desk.click("MSFT", inside="Watch List*")
-    desk.menu("Alerts")
-    desk.sees("Add Alert*", kind="item")
-    desk.press("ctrl+a")
-    desk.gets_keys("Untriggered Alert on *MSFT")
-    desk.press("Escape")
-    desk.gets_keys("Ravolt *")
+    # An open menu's commands have their keys, and the dialogs that they open the next ones.
+    for command, keys, dialog in (("ctrl+a", "52", "Untriggered Alert on *MSFT"), ("ctrl+o", "qz", "Open")):
+        desk.click("MSFT", inside="Watch List*")
+        desk.menu("Alerts")
+        desk.sees("Add Alert*", kind="item")
+        os.kill(desk.process.pid, signal.SIGSTOP)
+        desk.hands("key", command, "key", keys[0], "key", keys[1])
+        os.kill(desk.process.pid, signal.SIGCONT)
+        desk.sees(keys, inside=dialog)
+        desk.press("Escape")
+        desk.gets_keys("Ravolt *")
 
     # A number, too, may begin before Alt or Ctrl is up.
     desk.click("MSFT", inside="Watch List*")

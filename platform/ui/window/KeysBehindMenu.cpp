@@ -10,18 +10,24 @@
 #include <QTimer>
 #include <QWindow>
 
+#include <deque>
 #include <memory>
-#include <vector>
 
 static int s_loops = 0;
 static bool s_isCommandDue = false;
-static std::vector<std::unique_ptr<QKeyEvent>> s_held;
+static std::deque<std::unique_ptr<QKeyEvent>> s_held;
+
+static void AwaitCommand();
 
 static void HandOn() {
     if (s_loops) return;
     s_isCommandDue = false;
-    for (const auto& key : std::exchange(s_held, {}))
+    while (!s_held.empty()) {
+        const std::unique_ptr<QKeyEvent> key = std::move(s_held.front());
+        s_held.pop_front();
+        if (!s_held.empty()) AwaitCommand(); // this one may open a dialog, whose loop hands on the others
         if (const QWidget* window = NextWithKeys()) QCoreApplication::sendEvent(window->windowHandle(), key.get());
+    }
 }
 
 static void AwaitCommand() {
