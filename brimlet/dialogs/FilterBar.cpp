@@ -195,8 +195,7 @@ void CFilterBar::TakeValue(UINT id) {
     }
     case kDaysBack: { // what is no number means the last one: with none, nothing would be found
         const std::string text = Trim(GetDlgItemText(id));
-        const bool isNumber = StartsWithDigit(text) && IsNumber(text);
-        m_values.daysBack = isNumber ? std::max(ParseInt(text), kLeastDaysBack) : m_settled.daysBack;
+        m_values.daysBack = AllDigits(text) ? std::max(ParseInt(text), kLeastDaysBack) : m_settled.daysBack;
         break;
     }
     case kSource: m_values.source = SelectedSource(ComboOf(*this, id)).value_or(""); break;

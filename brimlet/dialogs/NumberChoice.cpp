@@ -17,7 +17,7 @@ static std::optional<std::string> ReadChoice(CDataExchange& dx, UINT id, std::st
 void DDX_NumberChoice(CDataExchange& dx, UINT id, int32_t& value) {
     const auto text = ReadChoice(dx, id, std::to_string(value));
     if (!text || !dx.m_bSaveAndValidate) return;
-    if (StartsWithDigit(*text) && IsNumber(*text))
+    if (AllDigits(*text))
         value = ParseInt(*text);
     else
         dx.Fail("Enter an integer.");
@@ -26,7 +26,7 @@ void DDX_NumberChoice(CDataExchange& dx, UINT id, int32_t& value) {
 void DDX_LimitChoice(CDataExchange& dx, UINT id, int32_t& value) {
     const auto text = ReadChoice(dx, id, value < 0 ? kUnlimited : std::to_string(value));
     if (!text) return;
-    if (dx.m_bSaveAndValidate && StartsWithDigit(*text) && !IsNumber(*text)) return dx.Fail("Enter an integer."); // 1o0 is a slip for 100
+    if (dx.m_bSaveAndValidate && StartsWithDigit(*text) && !AllDigits(*text)) return dx.Fail("Enter an integer."); // 1o0 is a slip for 100
     value = StartsWithDigit(*text) ? ParseInt(*text) : -1;
 }
 

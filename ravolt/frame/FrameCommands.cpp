@@ -84,8 +84,8 @@ void FrameCommands::OnCreateDesktopIcon() {
 void FrameCommands::OnCopyPicture() {
     const CView* top = Frame().GetTopView();
     if (!top || top != CWnd::GetFocus()) return;
-    SetClipboardPicture(CaptureWindow(*top->GetParentFrame(), true));
-    if (const auto* sheet = dynamic_cast<const EQuoteView*>(top)) AddPictureSubject(sheet->TextToCopy());
+    const auto* sheet = dynamic_cast<const EQuoteView*>(top);
+    CopyPicture(CaptureWindow(*top->GetParentFrame(), true), sheet ? sheet->TextToCopy() : "");
 }
 
 void FrameCommands::OnShowSplits() {

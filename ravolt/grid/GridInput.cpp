@@ -151,9 +151,8 @@ int GridView::MeantLine(CPoint point) const {
 }
 
 int GridView::LineBeside(int step) const {
-    constexpr uint64_t kUnseen = 700; // ms
     const int line = m_cursorLine + step;
-    const auto* before = m_seen.HaveJustMoved(kUnseen) ? m_seen.BeforeLastMove() : nullptr;
+    const auto* before = m_seen.MeantByKey();
     const void* chosen = RowOnLine(m_cursorLine);
     for (ptrdiff_t i = 0; before && chosen && i < std::ssize(*before); ++i)
         if ((*before)[size_t(i)] == chosen && i + step >= 0 && i + step < std::ssize(*before))

@@ -8,9 +8,9 @@
 #include "platform/ui/dialogs/MessageBoxes.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/Menu.h"
+#include "platform/ui/input/Input.h"
 #include "platform/ui/style/Style.h"
 #include "platform/ui/window/Gallery.h"
-#include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>

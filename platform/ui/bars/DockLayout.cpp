@@ -4,7 +4,7 @@
 #include "platform/ui/bars/FloatingBar.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/WinApp.h"
-#include "platform/ui/window/FollowMouse.h"
+#include "platform/ui/input/FollowMouse.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <algorithm>

@@ -6,9 +6,9 @@
 #include "platform/qt.h"
 #include "platform/ui/controls/EditPeer.h"
 #include "platform/ui/include/Edit.h"
+#include "platform/ui/input/ClickSeries.h"
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/style/Style.h"
-#include "platform/ui/window/Input.h"
 
 #include <QApplication>
 #include <QMouseEvent>

@@ -5,7 +5,6 @@
 #include "platform/ui/controls/SpinPeer.h"
 #include "platform/ui/include/Clipboard.h"
 #include "platform/ui/include/Edit.h"
-#include "platform/ui/window/Input.h"
 #include "platform/ui/window/LayerMessages.h"
 
 #include <QDropEvent>

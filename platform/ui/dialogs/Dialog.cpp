@@ -8,8 +8,8 @@
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/input/Input.h"
 #include "platform/ui/window/ControlPeer.h"
-#include "platform/ui/window/Input.h"
 
 #include <algorithm>
 

@@ -5,8 +5,10 @@
 #include "platform/ui/dialogs/OwnerBlock.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/input/ClickSeries.h"
+#include "platform/ui/input/Focus.h"
+#include "platform/ui/input/Hands.h"
 #include "platform/ui/window/Gallery.h"
-#include "platform/ui/window/Input.h"
 #include "platform/ui/window/KeylessWindow.h"
 #include "platform/ui/window/WindowPeer.h"
 

@@ -9,8 +9,9 @@
 #include "platform/ui/include/Notice.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
+#include "platform/ui/input/Focus.h"
+#include "platform/ui/input/MenuPresses.h"
 #include "platform/ui/window/Gallery.h"
-#include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>

@@ -2,8 +2,9 @@
 
 #include "platform/ui/dialogs/DialogEngine.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/input/ClickSeries.h"
+#include "platform/ui/input/Focus.h"
 #include "platform/ui/toolkit/Desktop.h"
-#include "platform/ui/window/Input.h"
 #include "platform/ui/window/KeylessWindow.h"
 #include "platform/ui/window/WindowPeer.h"
 

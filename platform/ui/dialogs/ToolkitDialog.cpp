@@ -1,8 +1,8 @@
 #include "platform/ui/dialogs/ToolkitDialog.h"
 
 #include "platform/ui/dialogs/OwnerBlock.h"
+#include "platform/ui/input/Input.h"
 #include "platform/ui/window/Gallery.h"
-#include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>

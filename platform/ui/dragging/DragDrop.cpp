@@ -5,7 +5,7 @@
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/MDIFrameWnd.h"
-#include "platform/ui/window/Input.h"
+#include "platform/ui/input/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>

@@ -1,6 +1,8 @@
 #include "platform/ui/include/Clipboard.h"
 
 #include "platform/qt.h"
+#include "platform/ui/drawing/PixelImage.h"
+#include "platform/ui/include/GdiObjects.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -11,10 +13,11 @@ constexpr QLatin1String kSubjectType{"application/x-ravolt-subject"};
 
 std::string GetCopiedText() { return FromQt(QApplication::clipboard()->text()); }
 
-void AddPictureSubject(const std::string& text) {
+void CopyPicture(const CBitmap& picture, const std::string& subject) {
+    if (!picture.IsValid()) return;
     auto* data = new QMimeData; // the clipboard owns it
-    data->setImageData(QApplication::clipboard()->image());
-    data->setData(kSubjectType, QByteArray::fromStdString(text));
+    data->setImageData(picture.Image()->Header().copy());
+    if (!subject.empty()) data->setData(kSubjectType, QByteArray::fromStdString(subject));
     QApplication::clipboard()->setMimeData(data);
 }
 

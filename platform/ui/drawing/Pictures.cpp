@@ -11,7 +11,6 @@
 
 #include <QApplication>
 #include <QBuffer>
-#include <QClipboard>
 #include <QImage>
 #include <QPainter>
 #include <QSvgRenderer>
@@ -153,10 +152,4 @@ bool SavePicture(const CBitmap& bitmap, const std::string& path, const std::stri
     CSafeFile file;
     return file.Open(path, CFile::modeWrite | CFile::modeCreate) && file.Write(buffer.data().constData(), int(buffer.size()))
            && file.Commit();
-}
-
-bool SetClipboardPicture(const CBitmap& bitmap) {
-    if (!bitmap.IsValid() || !qApp) return false;
-    QApplication::clipboard()->setImage(bitmap.Image()->Header().copy());
-    return true;
 }

@@ -2,9 +2,12 @@
 #pragma once
 #include <string>
 
+class CBitmap;
+
 constexpr unsigned kCtrlV = 22, kCtrlX = 24; // as WM_CHAR brings them
 std::string GetCopiedText();
 
-// What a copied picture stands for, for the suite's own windows: other programs would paste a text in place of the picture.
-void AddPictureSubject(const std::string& text);
-std::string GetPictureSubject(); // empty without any
+// The subject is what the picture stands for. Only the suite's own windows hear of it: other programs would paste a text in place of the
+// picture.
+void CopyPicture(const CBitmap& picture, const std::string& subject);
+std::string GetPictureSubject(); // of the copied one; empty without any

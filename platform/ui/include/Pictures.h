@@ -54,4 +54,3 @@ private:
 
 CBitmap CaptureWindow(CWnd& window, bool whole = false); // repaints first; child controls included, with `whole` its frame too
 [[nodiscard]] bool SavePicture(const CBitmap& bitmap, const std::string& path, const std::string& format = "png", int quality = 90);
-bool SetClipboardPicture(const CBitmap& bitmap);

@@ -3,7 +3,8 @@
 #include "platform/qt.h"
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Wnd.h"
-#include "platform/ui/window/Input.h"
+#include "platform/ui/input/Input.h"
+#include "platform/ui/input/MenuPresses.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>

@@ -8,7 +8,7 @@
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/SmallCtrls.h"
-#include "platform/ui/window/Input.h"
+#include "platform/ui/input/Keys.h"
 
 #include <unordered_map>
 

@@ -6,11 +6,12 @@
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/GdiObjects.h"
 #include "platform/ui/include/Wnd.h"
+#include "platform/ui/input/Input.h"
+#include "platform/ui/input/KeysBehindMenu.h"
+#include "platform/ui/input/MenuPresses.h"
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/toolkit/PrivateCalls.h"
 #include "platform/ui/window/Gallery.h"
-#include "platform/ui/window/Input.h"
-#include "platform/ui/window/KeysBehindMenu.h"
 
 #include <QActionGroup>
 #include <QApplication>

@@ -9,10 +9,10 @@
 #include "platform/ui/drawing/ToolkitDC.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/input/Input.h"
 #include "platform/ui/printing/PreviewDialog.h"
 #include "platform/ui/printing/PrinterJobs.h"
 #include "platform/ui/window/Gallery.h"
-#include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QPageSetupDialog>

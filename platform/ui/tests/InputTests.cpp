@@ -10,8 +10,8 @@
 #include "platform/ui/include/PassiveWnd.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
+#include "platform/ui/input/KeyCodes.h"
 #include "platform/ui/window/ControlPeer.h"
-#include "platform/ui/window/Input.h"
 #include "tests/support/Pump.h"
 
 #include <QApplication>

@@ -3,9 +3,10 @@
 #include "platform/core/include/Letters.h"
 #include "platform/qt.h"
 #include "platform/ui/drawing/ToolkitDC.h"
+#include "platform/ui/input/CurrentEvent.h"
+#include "platform/ui/input/KeyCodes.h"
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/style/Style.h"
-#include "platform/ui/window/Input.h"
 
 #include <QApplication>
 #include <QKeyEvent>

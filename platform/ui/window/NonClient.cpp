@@ -3,9 +3,9 @@
 #include "platform/qt.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/Pictures.h"
+#include "platform/ui/input/FollowMouse.h"
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/style/Style.h"
-#include "platform/ui/window/FollowMouse.h"
 #include "platform/ui/window/LayerMessages.h"
 #include "platform/ui/window/SurfacePainter.h"
 

@@ -1,8 +1,8 @@
 #include "platform/ui/window/WindowOrder.h"
 
 #include "platform/ui/include/ClickBehind.h"
+#include "platform/ui/input/Focus.h"
 #include "platform/ui/toolkit/Desktop.h"
-#include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>

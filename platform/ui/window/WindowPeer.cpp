@@ -5,7 +5,6 @@
 #include "platform/qt.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/window/Gallery.h"
-#include "platform/ui/window/Input.h"
 #include "platform/ui/window/LayerMessages.h"
 
 #include <QApplication>

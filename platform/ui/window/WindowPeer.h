@@ -44,8 +44,10 @@ public:
     virtual void StyleChanged(DWORD) {}                    // the old bits
     virtual void Show(int how);                            // SW_...
     virtual bool HasInnerWidgets() const { return false; } // a toolkit control: events go on to its widgets
-    bool IsBlocked() const;                                // this window or one around it is disabled
-    bool IsShown() const;                                  // with all windows around it
+    // Parts of a window that are no windows themselves (its scroll bars, cards, a menu bar) look after their own input.
+    bool LeavesInputTo(const QWidget& part) const { return &part != Widget() && !HasInnerWidgets(); }
+    bool IsBlocked() const; // this window or one around it is disabled
+    bool IsShown() const;   // with all windows around it
 
     // Sends to the window; false when it is gone afterwards. The peer itself is there until the event at hand is over, Wnd() is not.
     bool Send(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result = nullptr);

@@ -7,7 +7,6 @@
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/window/Gallery.h"
-#include "platform/ui/window/Input.h"
 #include "platform/ui/window/KeylessWindow.h"
 #include "platform/ui/window/LayerMessages.h"
 #include "platform/ui/window/SurfacePeer.h"

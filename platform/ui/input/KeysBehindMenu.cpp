@@ -1,8 +1,8 @@
-#include "platform/ui/window/KeysBehindMenu.h"
+#include "platform/ui/input/KeysBehindMenu.h"
 
 #include "platform/core/include/MsgWnd.h"
 #include "platform/ui/include/Activity.h"
-#include "platform/ui/window/Input.h"
+#include "platform/ui/input/Focus.h"
 
 #include <QApplication>
 #include <QKeyEvent>

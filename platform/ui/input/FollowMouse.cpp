@@ -1,4 +1,4 @@
-#include "platform/ui/window/FollowMouse.h"
+#include "platform/ui/input/FollowMouse.h"
 
 bool FollowMouse(CWnd& window, const std::function<void(CPoint)>& moved) {
     const HWND self = window.m_hWnd;

@@ -1,4 +1,4 @@
-#include "platform/ui/window/ClickOrPull.h"
+#include "platform/ui/input/ClickOrPull.h"
 
 #include <QCoreApplication>
 #include <QMouseEvent>
