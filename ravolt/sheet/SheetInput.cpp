@@ -312,8 +312,8 @@ bool EQuoteView::OnEdited(const std::string& text, UINT key) {
         m_nextLine = CursorLine();
         m_written = written;
     }
-    if (m_order.field == m_editedField) SortRows(); // now, as he looks there
-    if (const QuoteRecord* row = CurrentQuote())    // behind the typed one, which is still to be shown
+    if (m_order.field == m_editedField) m_rows.At(CursorLine()) ? HoldOrder(kNextEntryMs) : SortRows(); // below the last he adds more
+    if (const QuoteRecord* row = CurrentQuote()) // behind the typed one, which is still to be shown
         Frame().ShowExpressionInToolbar(row->GetExpr(), {.posted = true, .lastDay = row->StoredLastDay()});
     return true;
 }

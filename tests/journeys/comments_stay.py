@@ -116,3 +116,19 @@ with Desk() as desk:
     desk.sees_no(kind="Edit", inside="Watch List")
     desk.sees("*PEP,5 --*")
     desk.sees("Total", inside="Watch List")
+
+    # The rows wait with their order while he writes down the column by which they are sorted.
+    desk.menu("File", "New", "Quote Sheet")
+    desk.type("ABC\nBUSY\nIBM\nWIDE\n")
+    desk.sees("WIDE", inside="Quote*")
+    desk.click("Comment", inside="Quote*")
+    desk.sees("Quote (Sorted by Comment Ascending)")
+    column = desk.sees("Comment", kind="text", inside="Quote*").middle[0]
+    desk.click((column, desk.sees("ABC", inside="Quote*").middle[1]))
+    for text in "zeta", "alpha", "mid", "beta":
+        desk.press("F2")
+        desk.type(text + "\n")
+        desk.press("Down")
+    for symbol, text in ("ABC", "zeta"), ("BUSY", "alpha"), ("IBM", "mid"), ("WIDE", "beta"):
+        row = desk.sees(symbol, inside="Quote*").middle[1]
+        desk.until(lambda: any(each.middle[1] == row for each in desk.find(text, inside="Quote*")), f"{text} for {symbol}")

@@ -368,6 +368,8 @@ TEST_F(Sheet, NoSortTakesTheRowFromUnderTheEditor) {
     sheet->SortRows();
     sheet->SetDlgItemText(500, "z");
     sheet->SendMessage(WM_KEYDOWN, VK_RETURN);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("A", "B")) << "Down leads to the next one of his list";
+    sheet->SortRows();
     EXPECT_THAT(Labels(*sheet), ElementsAre("B", "A"));
     EXPECT_EQ(Shown(*sheet, 1, Field::Comment), "z");
     EXPECT_EQ(sheet->CursorLine(), 1) << "the next Delete means it";
