@@ -89,7 +89,17 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     m_hasReturned |= activate && returns;
     m_rowIsLatest |= activate && returns;
     if (activate && Frame().IsReadingWorkspace() && !m_cursorPlaced) FollowLinkedWindows();
-    if (activate && (Frame().IsReadingWorkspace() ? IsCursorLatest() : returns && !IsFreeLinePressed())) NameCursorSymbol(true);
+    if (!activate || !(Frame().IsReadingWorkspace() ? IsCursorLatest() : returns && !IsFreeLinePressed())) return;
+    if (IsClicked() || m_toldSymbol.empty())
+        NameCursorSymbol(true);
+    else
+        Frame().ShowExpressionInToolbar(m_toldSymbol, {}); // as the charts do
+}
+
+// Or chosen in a menu. Else it has come up by Ctrl+Tab, or for a window that he has closed.
+bool GridView::IsClicked() const {
+    const auto* frame = dynamic_cast<const CMDIFrameWnd*>(Frame().GetFrameWindow());
+    return IsHandOnMouse() && !(frame && frame->IsChildLeaving());
 }
 
 // By that he only fetches the window, and the bar goes on naming what the others show.
@@ -260,7 +270,10 @@ void GridView::SetCursorLine(int line) {
 }
 
 void GridView::NameCursorSymbol(bool byUser) {
-    if (byUser) m_doubt = Doubt::None;
+    if (byUser) {
+        m_doubt = Doubt::None;
+        m_toldSymbol.clear();
+    }
     if (!IsCursorLatest() || !Frame().IsTopView(this)) return;
     const AlarmPreset chosen = SymbolAtCursor();
     if (!byUser && (chosen.symbol == m_namedSymbol || Frame().HasTypedSymbol())) return;
@@ -326,7 +339,9 @@ void GridView::TurnPage(UINT code) {
 
 bool GridView::FollowExpression(const std::string& expression) {
     const std::string symbol = Trim(SymbolPart(expression));
-    if (!symbol.empty()) m_doubt = IsSameSymbol(symbol, SymbolAtCursor().symbol) ? Doubt::None : Doubt::OtherSymbol;
+    if (symbol.empty()) return true;
+    m_toldSymbol = symbol;
+    m_doubt = IsSameSymbol(symbol, SymbolAtCursor().symbol) ? Doubt::None : Doubt::OtherSymbol;
     return true;
 }
 

@@ -81,6 +81,20 @@ with Desk() as desk:
     desk.menu("Window", "*banks")
     desk.until(lambda: desk.field("Symbol:").text.endswith("IBM"), "the restored sheet's symbol in the bar")
 
+    # What he types in a window goes on meaning all when he has closed that or tabbed away from it.
+    for leave in ("ctrl+F4", "ctrl+Tab"):
+        desk.menu("Window", "*Watch List")
+        desk.click("ABC", inside="Watch List")
+        desk.menu("File", "New", "Time and Sales")
+        desk.type("GE\n")
+        desk.sees("*:GE,5 --*")
+        desk.press(leave)
+        desk.until(lambda: desk.field("Symbol:").text.endswith("GE"), "the typed symbol in the bar")
+        desk.press("ctrl+a")
+        desk.gets_keys("Untriggered Alert on *GE")
+        desk.press("Escape")
+        desk.gets_keys("Ravolt *")
+
     # What he enters in the morning is for the framed row, not for the symbol that he had looked up in the evening.
     desk.menu("Window", "*Watch List")
     desk.click("ABC", inside="Watch List")
