@@ -134,10 +134,11 @@ bool EChartView::HasSelectionOutside(const CDataPane& pane) const {
     });
 }
 
+// Behind a pane that he has clicked and removed he may go on with the next.
 bool EChartView::HasClickOutside(const CDataPane& pane) const {
     const CDataPane* clicked = m_lastGesture.ClickedPane();
-    return m_lastGesture.IsLatest() && clicked != &pane
-           && (m_lastGesture.PullEnd() || std::ranges::count(m_arrPanes, clicked, &std::unique_ptr<CDataPane>::get));
+    if (!m_lastGesture.IsLatest() || !clicked) return true;
+    return clicked != &pane && (m_lastGesture.PullEnd() || std::ranges::count(m_arrPanes, clicked, &std::unique_ptr<CDataPane>::get));
 }
 
 bool EChartView::AgreesToRemovePane(const CDataPane& pane) {

@@ -144,7 +144,7 @@ private:
     void TakePress(); // of any button
     int PaneInSight();
     bool HasSelectionOutside(const CDataPane& pane) const;
-    bool HasClickOutside(const CDataPane& pane) const; // that was his last, on the whole screen
+    bool HasClickOutside(const CDataPane& pane) const; // as his last, anywhere on the screen
     bool AgreesToRemovePane(const CDataPane& pane);
 
     CaptionBarControl *m_pSymbolLinkButton = nullptr, *m_pIntervalLinkButton = nullptr; // the frame's

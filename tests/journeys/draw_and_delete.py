@@ -141,6 +141,7 @@ with Desk() as desk:
     desk.hover((chart.left + 420, rsi.top + 50))
     desk.sees("RSI*", inside="*MSFT,D --*")
     desk.press("Delete")
+    desk.answer("Remove the pane RSI(14)[?] Your last click was elsewhere.", "y")
     desk.sees_no("RSI*", inside="*MSFT,D --*")
 
     # It takes the one into whose menu he has only looked.
