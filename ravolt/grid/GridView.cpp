@@ -340,8 +340,9 @@ void GridView::TurnPage(UINT code) {
 bool GridView::FollowExpression(const std::string& expression) {
     const std::string symbol = Trim(SymbolPart(expression));
     if (symbol.empty()) return true;
-    m_toldSymbol = symbol;
-    m_doubt = IsSameSymbol(symbol, SymbolAtCursor().symbol) ? Doubt::None : Doubt::OtherSymbol;
+    const bool isOther = !IsSameSymbol(symbol, SymbolAtCursor().symbol);
+    m_toldSymbol = isOther ? symbol : "";
+    m_doubt = isOther ? Doubt::OtherSymbol : Doubt::None;
     return true;
 }
 

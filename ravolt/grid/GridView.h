@@ -292,7 +292,7 @@ private:
     LastTouch m_touch;           // of the rows
     bool m_hasReturned = false;  // from another window since
     std::string m_namedSymbol;   // in the expression bar
-    std::string m_toldSymbol;    // typed or clicked elsewhere since he chose a row
+    std::string m_toldSymbol;    // another one, typed or clicked elsewhere since he chose the row
     bool m_wasLeft = false;      // for another window, whose symbol the expression bar shows since
 
     // What the last paint has left on the screen, line by line. No lines while the next paint is awaited.

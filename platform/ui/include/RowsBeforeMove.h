@@ -25,7 +25,7 @@ public:
         const auto move = std::ranges::find_if(m_moves, &Move::IsUnseen);
         return move == m_moves.end() ? nullptr : &move->before;
     }
-    const Rows* MeantByKey() const { return HaveJustMoved(kAtRest) ? BeforeLastMove() : nullptr; } // null, too
+    const Rows* MeantByKey() const { return HaveJustMoved(kAtRest) ? BeforeLastMove() : nullptr; } // likewise
     // So that whoever clicks may have meant another one: in the time from his look at a row to the press on it.
     bool HaveJustMoved(uint64_t decisionMs = 1000) const { return TickCount64() - m_lastMove < decisionMs; }
     const Rows* BeforeLastMove() const { return m_moves.empty() ? nullptr : &m_moves.back().before; }
