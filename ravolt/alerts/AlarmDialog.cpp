@@ -274,15 +274,7 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
         return TRUE;
     }
     if (IsForBar(message)) return message.message == WM_CHAR && (Frame().ForwardKeyToToolbar(UINT(message.wParam)), true);
-    return TakesClick(message) || TakesNumber(message) || TakesCtrlA(message) || CDialog::PreTranslateMessage(message);
-}
-
-// Who has clicked beside the target is about to replace it. The command would begin an alert for the main window's symbol.
-bool CDlgAlarmManual::TakesCtrlA(const MSG& message) {
-    const bool isCtrlA = message.message == WM_KEYDOWN && message.wParam == 'A' && IsKeyPressed(VK_CONTROL) && !IsKeyPressed(VK_SHIFT);
-    if (!isCtrlA || m_mode != kTriggered || IsBox(GetFocus())) return false;
-    GotoDlgCtrl(GetDlgItem(kTarget));
-    return true;
+    return TakesClick(message) || TakesNumber(message) || CDialog::PreTranslateMessage(message);
 }
 
 // Behind Tab or a click the keys are on a list. A number typed there is the target, also where a field begins with its first digit, and so

@@ -67,7 +67,6 @@ private:
     bool IsForBar(const MSG& message) const;
     bool TakesClick(const MSG& message);
     bool TakesNumber(const MSG& message);
-    bool TakesCtrlA(const MSG& message);
     bool IsWrittenHere(UINT character, const CWnd& focus) const;
     CWnd* BoxBeside(CPoint screen, bool writes) const;
     bool GoOnAt(CWnd* clicked, CPoint at); // true: it has taken the keys for that

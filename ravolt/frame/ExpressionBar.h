@@ -78,7 +78,8 @@ private:
     void OnIntervalChanged();
     void TakeIntervalAsSymbol(const std::string& text);
     void WriteSymbol(const std::string& text); // in its box, and the keys go on there
-    void TellTyped() const;                    // in the status line, as long as the bar itself is hidden
+    void WriteAtRest(UINT character);
+    void TellTyped() const; // in the status line, as long as the bar itself is hidden
     void OnFocusLeft();
     void OnIntervalFocused();
     void SelectInterval();

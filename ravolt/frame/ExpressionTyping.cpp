@@ -229,6 +229,15 @@ void ExpressionBar::OnWholeDay() {
     OnGo();                     // the check box would swallow the next symbol
 }
 
+// Behind a typed symbol D is an interval, also when he has only moved a dialog out of his way since.
+void ExpressionBar::WriteAtRest(UINT character) {
+    IntervalBox()->SetFocus();
+    IntervalBox()->SetWindowText(WithPlainLetters(LetterOf(character)));
+    IntervalBox()->SetEditSel(1, 1);
+    OnIntervalChanged();
+    TellTyped();
+}
+
 // Keys typed into a chart go to the expression bar.
 void ExpressionBar::ForwardKey(UINT character, const CWnd* from) {
     if (!SymbolBox()) return;
@@ -240,6 +249,9 @@ void ExpressionBar::ForwardKey(UINT character, const CWnd* from) {
     const CWnd* focus = CWnd::GetFocus();
     m_typedElsewhere = focus && !m_frame.IsChild(focus);
     m_returnTo = from ? from->m_hWnd : 0;
+    const CWnd* rest = m_frame.GetFocusInside();
+    const bool restsAtInterval = rest && IntervalBox()->IsChild(rest) && m_phase == Phase::Resting;
+    if (m_typedElsewhere && !from && !atInterval && restsAtInterval) return WriteAtRest(character);
     box.SetFocus();
     Enter(isComma ? Phase::Comma : atInterval ? Phase::Interval : Phase::Symbol);
     (atInterval ? m_typed.interval : m_typed.symbol) = true;

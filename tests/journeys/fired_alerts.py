@@ -107,11 +107,21 @@ with Desk() as desk:
     desk.press("Escape")
     desk.sees_no("Alerts", kind="Dialog")
 
-    # A click on a title gives its dialog the keys, too.
+    # A click on a title gives its dialog the keys, too, but an alert that he asks for there is the main window's.
     desk.click(title_bar(fired(middle), "Value:"))
     desk.gets_keys(fired(middle))
-    desk.press("ctrl+a")  # for another target, and not for an alert on the main window's symbol
-    desk.until(lambda: "focus" in desk.field("Target:", inside=fired(middle)).state, "the keys in its target")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *:WIDE")
+    desk.press("Escape")
+
+    # Who has only pulled it aside goes on with what it hid: there D means days.
+    desk.click((chart.left + 200, chart.top + 60))
+    desk.type("IBM\n")
+    desk.sees("*IBM,5 --*")
+    drag_dialog(fired(middle), "Value:", (500, 300))
+    desk.type("d\n")
+    desk.sees("*IBM,D --*")
+    desk.type("WIDE,5\n")
 
     # They go with their alerts.
     desk.menu("Alerts", "Delete Triggered Alerts")

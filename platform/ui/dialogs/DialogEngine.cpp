@@ -179,10 +179,11 @@ void DialogEngine::Show() {
     QWidget& window = *m_dialog.Peer()->Widget();
     if (!m_dialog.m_takesKeys) LeaveKeys(window);
     if (!m_modal)
-        m_framePresses = std::make_unique<WindowPresses>(window, desktop::WindowPart::Frame, [this, &window] {
-            NoteFramePress(window);
-            if (!m_dialog.Peer()->IsBlocked()) TakeKeys();
-        });
+        m_framePresses = std::make_unique<WindowPresses>(
+            window, desktop::WindowPart::Frame, [&window] { NoteFramePress(window); },
+            [this] {
+                if (!m_dialog.Peer()->IsBlocked()) TakeKeys();
+            });
     if (!m_dialog.m_hidden) m_dialog.ShowWindow(m_dialog.m_takesKeys ? SW_SHOW : SW_SHOWNA);
     QWidget* active = QApplication::activeWindow();
     if (!m_dialog.m_takesKeys && active && active->windowType() == Qt::Dialog) active->raise(); // it would hide where he works

@@ -39,8 +39,8 @@ void CView::OnUpdate(CView*, LPARAM, void*) { Invalidate(); }
 void CView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     CWnd* top = activate ? GetTopLevelParent() : nullptr;
     if (!top || !IsWindowVisible() || (GetActiveWindow() && GetActiveWindow() != top)) return;
-    const WindowPeer* last = WindowPeer::Of(top->Peer()->Widget()->focusWidget());  // which gets the focus a moment after the frame
-    if (active && active == inactive && last && top->IsChild(&last->Wnd())) return; // who had the keys keeps them
+    const CWnd* last = top->GetFocusInside();
+    if (active && active == inactive && last && top->IsChild(last)) return; // who had the keys keeps them
     CWnd* focus = GetFocus();
     if (focus != this && !IsChild(focus)) SetFocus();
 }

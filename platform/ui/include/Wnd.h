@@ -58,6 +58,7 @@ public:
     bool IsWindowEnabled() const;
     CWnd* SetFocus(); // answers the window that had it
     static CWnd* GetFocus();
+    CWnd* GetFocusInside() const; // which gets the keys when its top window does
     static CWnd* GetActiveWindow();
     CWnd* SetActiveWindow();
     CWnd* SetCapture(); // one window of the process has it; ends when another takes it, its holder goes, or a dialog or menu opens

@@ -62,6 +62,11 @@ CWnd* CWnd::GetFocus() {
     return peer && !(wanted && AreKeysLeaving(s_keysLeave)) ? &peer->Wnd() : wanted;
 }
 
+CWnd* CWnd::GetFocusInside() const {
+    const WindowPeer* inside = m_peer && m_peer->m_widget ? WindowPeer::Of(m_peer->m_widget->focusWidget()) : nullptr;
+    return inside ? &inside->Wnd() : nullptr;
+}
+
 // The one that gets the keys of a control that consists of several, such as the text field of a list.
 static const WindowPeer& FieldOf(const WindowPeer& control) {
     const WindowPeer* field = WindowPeer::Of(control.Widget()->focusProxy());

@@ -104,9 +104,8 @@ void CMDIFrameWnd::OnActivate(UINT state, CWnd* other, BOOL minimized) {
     CFrameWnd::OnActivate(state, other, minimized);
     if (state == WA_INACTIVE || !m_hWnd) return;
     CMDIChildWnd* active = MDIGetActive();
-    const WindowPeer* next = WindowPeer::Of(Peer()->Widget()->focusWidget());
-    if (active && next && m_area->IsChild(&next->Wnd()) && active != &next->Wnd() && !active->IsChild(&next->Wnd()))
-        active->SendMessage(WM_CHILDACTIVATE);
+    const CWnd* next = GetFocusInside();
+    if (active && next && m_area->IsChild(next) && active != next && !active->IsChild(next)) active->SendMessage(WM_CHILDACTIVATE);
 }
 
 void CMDIFrameWnd::ShowChildMenu() {

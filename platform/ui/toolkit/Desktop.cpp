@@ -55,14 +55,14 @@ void HearPresses(bool hears) {
         uint16_t device = XIAllMasterDevices, maskLength = 1;
         uint32_t mask = 0;
     } select;
-    if (hears) select.mask = XI_RawButtonPressMask;
+    if (hears) select.mask = XI_RawButtonPressMask | XI_RawButtonReleaseMask;
     constexpr uint8_t kSelectEvents = 46;
     const xcb_protocol_request_t request{.count = 1, .ext = &s_input, .opcode = kSelectEvents, .isvoid = 1};
     iovec parts[] = {{}, {}, {&select, sizeof select}}; // the library keeps two before the request's for itself
     xcb_send_request(Display(), 0, parts + 2, &request);
 }
 
-bool IsLeftPress(const void* nativeEvent) {
+static bool IsOfLeftButton(const void* nativeEvent, uint16_t kind) {
     struct Press {
         uint8_t type, extension;
         uint16_t sequence;
@@ -72,8 +72,11 @@ bool IsLeftPress(const void* nativeEvent) {
     };
     const auto& press = *static_cast<const Press*>(nativeEvent);
     return (press.type & 0x7F) == XCB_GE_GENERIC && press.extension == xcb_get_extension_data(Display(), &s_input)->major_opcode
-           && press.event == XI_RawButtonPress && press.button == XCB_BUTTON_INDEX_1;
+           && press.event == kind && press.button == XCB_BUTTON_INDEX_1;
 }
+
+bool IsLeftPress(const void* nativeEvent) { return IsOfLeftButton(nativeEvent, XI_RawButtonPress); }
+bool IsLeftRelease(const void* nativeEvent) { return IsOfLeftButton(nativeEvent, XI_RawButtonRelease); }
 
 bool IsMouseOn(QWindow& window, WindowPart part) {
     const auto id = xcb_window_t(window.winId());

@@ -9,7 +9,8 @@ void TakeKeys(QWindow& window);            // some believe that one which declin
 void TakeKeysBack(QWindow& window);        // from a window that it owns, which has just been given them by a click
 void HearPresses(bool hears);              // of the mouse's buttons, anywhere, as native events
 bool IsLeftPress(const void* nativeEvent); // one of these
-enum class WindowPart { Frame, Whole };    // the first is what the desktop has put around it
+bool IsLeftRelease(const void* nativeEvent);
+enum class WindowPart { Frame, Whole }; // the first is what the desktop has put around it
 bool IsMouseOn(QWindow& window, WindowPart part);
 void StackBelow(QWindow& window, QWindow& other);
 void MarkAsDialog(QWindow& window); // for the suite's other programs

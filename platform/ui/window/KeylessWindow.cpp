@@ -2,6 +2,7 @@
 
 #include "platform/core/include/Clock.h"
 #include "platform/ui/include/Activity.h"
+#include "platform/ui/include/Wnd.h"
 
 #include <QApplication>
 #include <QTimer>
@@ -33,8 +34,8 @@ bool LeavesKeys(const QWidget& window) { return window.windowFlags() & Qt::Windo
 
 static int s_listening = 0;
 
-WindowPresses::WindowPresses(QWidget& window, desktop::WindowPart part, std::function<void()> pressed)
-    : m_window(window), m_part(part), m_pressed(std::move(pressed)) {
+WindowPresses::WindowPresses(QWidget& window, desktop::WindowPart part, std::function<void()> pressed, std::function<void()> clicked)
+    : m_window(window), m_part(part), m_pressed(std::move(pressed)), m_clicked(std::move(clicked)) {
     m_open.start();
     if (!s_listening++) desktop::HearPresses(true);
     qApp->installNativeEventFilter(this);
@@ -46,8 +47,16 @@ WindowPresses::~WindowPresses() {
 
 bool WindowPresses::nativeEventFilter(const QByteArray& type, void* event, long*) {
     constexpr int kSeenAfter = 500; // ms; until then the click was meant for what the window has just hidden
-    if (type != "xcb_generic_event_t" || !desktop::IsLeftPress(event) || m_open.elapsed() < kSeenAfter) return false;
+    constexpr CSize kShake{4, 4};
+    if (type != "xcb_generic_event_t") return false;
+    if (desktop::IsLeftRelease(event)) {
+        const std::optional<CPoint> pressedAt = std::exchange(m_pressedAt, std::nullopt);
+        if (pressedAt && m_clicked && GetCursorPos().IsNear(*pressedAt, kShake)) QTimer::singleShot(0, this, m_clicked);
+    }
+    if (!desktop::IsLeftPress(event) || m_open.elapsed() < kSeenAfter) return false;
     const bool closesMenu = QApplication::activePopupWidget();
-    if (!closesMenu && m_window.isVisible() && desktop::IsMouseOn(*m_window.windowHandle(), m_part)) QTimer::singleShot(0, this, m_pressed);
+    if (closesMenu || !m_window.isVisible() || !desktop::IsMouseOn(*m_window.windowHandle(), m_part)) return false;
+    m_pressedAt = GetCursorPos();
+    QTimer::singleShot(0, this, m_pressed);
     return false;
 }

@@ -1,5 +1,6 @@
 // A window that opens by itself leaves the keys to the one in which somebody works. Its buttons take clicks.
 #pragma once
+#include "platform/core/include/Geometry.h"
 #include "platform/ui/toolkit/Desktop.h"
 
 #include <QAbstractNativeEventFilter>
@@ -7,6 +8,7 @@
 #include <QObject>
 
 #include <functional>
+#include <optional>
 
 class QWidget;
 
@@ -15,10 +17,10 @@ void TakeKeys(QWidget& window); // from now on, as others do
 bool LeavesKeys(const QWidget& window);
 
 // Tells of a press on a window, also on its title or border. The desktop, whose they are, tells nobody, and gives no keys to one that
-// leaves them.
+// leaves them. `clicked` comes as the button is let go where it was pressed: who has pulled the window aside looks at what it hid.
 class WindowPresses : public QObject, QAbstractNativeEventFilter {
 public:
-    WindowPresses(QWidget& window, desktop::WindowPart part, std::function<void()> pressed);
+    WindowPresses(QWidget& window, desktop::WindowPart part, std::function<void()> pressed, std::function<void()> clicked = {});
     ~WindowPresses() override;
 
 private:
@@ -26,6 +28,7 @@ private:
 
     QWidget& m_window;
     const desktop::WindowPart m_part;
-    const std::function<void()> m_pressed;
+    const std::function<void()> m_pressed, m_clicked;
+    std::optional<CPoint> m_pressedAt; // while the button is held
     QElapsedTimer m_open;
 };
