@@ -150,7 +150,7 @@ CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId
         if (place) // behind a digit it is a slip, which OK is to refuse
             static_cast<CEdit&>(*GetDlgItem(kShares)).ReplaceSel("-");
         else
-            CheckRadioButton(kLong, kShort, kShort);
+            SetSide(kShort);
         return 1;
     });
     BindCommand(kShares, kShares, EN_CHANGE, [this](UINT) {
@@ -170,6 +170,7 @@ BOOL CDlgPosition::OnInitDialog() {
 // Who types or pastes the price right behind the shares has got to Long and Short, which have no use for it. A date's slash leads on.
 BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
     const CWnd* focus = GetFocus();
+    if (message.message == WM_KEYDOWN && message.wParam == VK_BACK && focus == GetDlgItem(kShares)) TakeSignBack();
     for (const UINT part : {kMonth, kDay})
         if (message.message == WM_CHAR && message.wParam == '/' && focus == GetDlgItem(part))
             return GotoDlgCtrl(GetDlgItem(part + 1)), TRUE;
@@ -198,9 +199,23 @@ void CDlgPosition::TakeSign() {
     auto& shares = static_cast<CEdit&>(*GetDlgItem(kShares));
     const std::string text = shares.GetWindowText();
     if (!text.starts_with('+') && !text.starts_with('-')) return;
-    CheckRadioButton(kLong, kShort, text[0] == '+' ? kLong : kShort);
+    SetSide(text[0] == '+' ? kLong : kShort);
     shares.SetSel(0, 1);
     shares.ReplaceSel("");
+}
+
+void CDlgPosition::SetSide(UINT side) {
+    if (!m_beforeSign) m_beforeSign = IsDlgButtonChecked(kShort) ? kShort : kLong;
+    CheckRadioButton(kLong, kShort, side);
+}
+
+// The sign isn't seen, but stands before the first digit for him.
+void CDlgPosition::TakeSignBack() {
+    int start = 0, end = 0;
+    const auto& shares = static_cast<const CEdit&>(*GetDlgItem(kShares));
+    shares.GetSel(start, end);
+    const bool erasesSign = start == 0 && (end == 0 || end == int(shares.GetWindowText().size()));
+    if (erasesSign && m_beforeSign) CheckRadioButton(kLong, kShort, std::exchange(m_beforeSign, 0));
 }
 
 void CDlgPosition::ShowShares(double shares) { SetDlgItemText(kShares, SharesText(shares)); }

@@ -30,6 +30,8 @@ private:
     void OnSharesStep(NMHDR& notice, LRESULT& refused);
     void OnDateStep(NMHDR& notice, LRESULT& refused);
     void TakeSign();
+    void SetSide(UINT side); // by a sign
+    void TakeSignBack();
     void ShowShares(double shares);
     void ShowDate(std::chrono::year_month_day date);
 
@@ -39,8 +41,9 @@ private:
     const bool m_isStock;
     Values m_values;
     const FieldId m_focus;
-    UINT m_steppedPart;  // the edit of the date that had the focus last
-    ETime m_latestEntry; // whose month comes first, so that 05 03 is easily May in place of March
+    UINT m_beforeSign = 0; // the side that was chosen before he typed one, or 0
+    UINT m_steppedPart;    // the edit of the date that had the focus last
+    ETime m_latestEntry;   // whose month comes first, so that 05 03 is easily May in place of March
 };
 
 // `typed` comes in place of `old`, which has a position or comments and may go while the question stands. IDYES: with them; IDNO: without;
