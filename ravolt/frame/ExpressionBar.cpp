@@ -273,6 +273,7 @@ void ExpressionBar::Apply() {
     if (isTyped && m_typed.symbol) {
         NoteLinkedContract("", 0);
         m_frame.KeepRefusal("");
+        m_frame.PutToolAway(); // as behind a click on a quote sheet's row
     }
     if (isTyped) IntervalBox()->SetWindowText(AsChartsWrite(IntervalText(), WholeDayBox()->GetCheck() != 0));
     const std::string symbol = m_strToolbarSymbol, interval = m_strToolbarInterval;

@@ -163,7 +163,8 @@ with Desk() as desk:
         desk.type(text)
     desk.sees("*IBM,D --*")
 
-    # Escape puts the tool away in every window, and so does a row that is chosen: the next symbol isn't written on a chart.
+    # Escape puts the tool away in every window, and so does a row that is chosen, or a symbol that is typed: the next one isn't written
+    # on a chart.
     sheet = desk.sees("Watch List")
     for place, symbol in (((sheet.left + 300, sheet.top + 14), "BUSY"), (desk.sees("MSFT", inside="Watch List"), "XYZ")):
         desk.menu("Draw", "Notes", "Add Note")
@@ -174,3 +175,9 @@ with Desk() as desk:
         desk.click((other.left + 100, other.top + 190))
         desk.type(f"{symbol},D\n")
         desk.sees(f"*{symbol},D --*")
+    desk.menu("Draw", "Notes", "Add Note")
+    desk.type("IBM\n")
+    desk.sees("*IBM,D --*")
+    desk.click((other.left + 100, other.top + 190))
+    desk.type("ABC\n")
+    desk.sees("*ABC,D --*")
