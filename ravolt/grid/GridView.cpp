@@ -272,13 +272,16 @@ void GridView::SetCursorLine(int line) {
 void GridView::NameCursorSymbol(bool byUser) {
     if (byUser) {
         m_doubt = Doubt::None;
-        m_toldSymbol.clear();
+        NoteToldSymbol("");
     }
     if (!IsCursorLatest() || !Frame().IsTopView(this)) return;
     const AlarmPreset chosen = SymbolAtCursor();
     if (!byUser && (chosen.symbol == m_namedSymbol || Frame().HasTypedSymbol())) return;
     m_namedSymbol = chosen.symbol;
-    if (!chosen.symbol.empty()) Frame().ShowExpressionInToolbar(chosen.symbol, {.lastDay = chosen.lastDay});
+    if (!chosen.symbol.empty())
+        Frame().ShowExpressionInToolbar(chosen.symbol, {.lastDay = chosen.lastDay});
+    else if (byUser)
+        Frame().GetToolbarExpression(m_toldSymbol, false, false); // which stays there
 }
 
 bool GridView::AgreesToLose(const std::string& what, const char* verb) {
@@ -337,11 +340,15 @@ void GridView::TurnPage(UINT code) {
     SetCursorLine(std::clamp(m_cursorLine, m_topLine, m_topLine + std::max(VisibleLines(), 1) - 1));
 }
 
+void GridView::NoteToldSymbol(const std::string& symbol) {
+    if (std::exchange(m_toldSymbol, symbol) != symbol) MarkLine(m_cursorLine, LineState::Damaged);
+}
+
 bool GridView::FollowExpression(const std::string& expression) {
     const std::string symbol = Trim(SymbolPart(expression));
     if (symbol.empty()) return true;
     const bool isOther = !IsSameSymbol(symbol, SymbolAtCursor().symbol);
-    m_toldSymbol = isOther ? symbol : "";
+    NoteToldSymbol(isOther ? symbol : "");
     m_doubt = isOther ? Doubt::OtherSymbol : Doubt::None;
     return true;
 }

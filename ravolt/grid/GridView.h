@@ -253,6 +253,7 @@ private:
     void DrawStaleCells(CellPainter& painter, const GridTile& tile, int line, ShownCell* shown);
     void DrawFrames(CDC& dc);
     bool MarkLine(int line, LineState state);
+    void NoteToldSymbol(const std::string& symbol);
 
     // GridInput.cpp
     bool StoreEdit(UINT key);

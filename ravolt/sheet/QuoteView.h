@@ -131,8 +131,8 @@ private:
     std::optional<int> StoreTypedLines(const std::string& text);
     static PastedSymbols ReadPasted(const std::string& text);
     void TellLeftOut(const PastedSymbols& pasted);
-    void InsertRows(int line, std::vector<SheetRows::Row> rows); // the frame stays on its row
-    void InsertLines(int line, std::span<const std::string> texts);
+    void InsertRows(int line, std::vector<SheetRows::Row> rows, bool sorts = true); // the frame stays on its row
+    void InsertLines(int line, std::span<const std::string> texts, bool sorts = true);
     void ShowAdded(const QuoteRecord* row);
     void Paste();
     void PasteComment(const std::string& text);
@@ -169,6 +169,7 @@ private:
     void EditSortOrder(FieldId field);
     void EditMeantPosition();
     void EditMeantComment(int column);
+    void AddAlertForMeant();
     void EditPosition(FieldId focus, bool asksToReplace = false);
     void EditRowColors();
     void ReportSymbol(bool all);

@@ -56,7 +56,7 @@ void EQuoteView::BindCommands() {
     Bind(ID_EDIT_POSITION, [this] { EditMeantPosition(); }, [=] { return meantQuote() && meantQuote()->MayEditPosition(); });
     Bind(ID_EDIT_COMMENT, [this] { EditMeantComment(FirstCommentColumn()); }, [=, this] { return takesComment(MeantLine()) && FirstCommentColumn() >= 0; });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=, this] { return takesComment(CursorLine()) && IsCommentField(clickedField()); });
-    Bind(ID_ROW_ADD_ALERT, [=, this] { ChooseMeant(), AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [=] { return CanAddAlertForCell(meantQuote()); });
+    Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForMeant(); }, [=, this] { return MeantLine() < 0 || CanAddAlertForCell(meantQuote()); });
     Bind(ID_COLORS, [this] { OnColors(); });
     Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);
 
@@ -138,10 +138,10 @@ bool EQuoteView::MayDelete(const char* verb) {
 
 void EQuoteView::DeleteRow() {
     if (CursorLine() >= m_rows.Count() || !MayDelete()) return;
-    const bool wasEmpty = !m_rows.At(CursorLine()), wasStock = CurrentQuote() != nullptr;
+    const bool wasStock = CurrentQuote() != nullptr;
     m_rows.Delete(CursorLine());
     RowsChanged();
-    if (!wasEmpty) NameSymbolAbove();
+    if (wasStock) NameSymbolAbove();
     if (const QuoteRecord* next = m_rows.At(CursorLine()); next && next->IsQuote() != wasStock) DoubtCursor(Doubt::OtherKind);
 }
 
@@ -226,6 +226,13 @@ void EQuoteView::EditMeantPosition() {
     const int next = ChooseMeant();
     EditPosition(Field::None, asks);
     GoOn(next);
+}
+
+// It may be none of the rows.
+void EQuoteView::AddAlertForMeant() {
+    if (MeantLine() < 0) return void(Frame().GetFrameWindow()->SendMessage(WM_COMMAND, ID_ADD_ALERT));
+    ChooseMeant();
+    AddAlertForCell(this, *CurrentQuote(), m_strip.FieldAt(m_clickedColumn));
 }
 
 void EQuoteView::EditMeantComment(int column) {

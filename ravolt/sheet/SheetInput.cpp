@@ -6,6 +6,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Clipboard.h"
+#include "platform/ui/include/Notice.h"
 #include "ravolt/alerts/AlarmList.h"
 #include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/BeginsSymbol.h"
@@ -122,7 +123,9 @@ void EQuoteView::RefuseComment(FieldId field) {
 
 // What can't be written there leads to the symbol. Comments and positions are those of the stock that the menu's commands mean.
 void EQuoteView::EditClickedCell() {
-    const bool meansOther = !IsCursorLatest() && MeantLine() >= 0 && MeantLine() != CursorLine();
+    const bool isEntry = IsCommentClicked() || (m_strip.Find(m_editedField) >= 0 && IsPositionField(m_editedField));
+    const bool meansOther = !IsCursorLatest() && MeantLine() != CursorLine();
+    if (isEntry && meansOther && MeantLine() < 0) return ShowNotice(MeantSymbol() + " isn't in this quote sheet.");
     if (IsCommentClicked())
         return meansOther ? EditMeantComment(m_strip.Find(m_editedField)) : BeginCommentEdit(m_strip.Find(m_editedField));
     const QuoteRecord* row = m_rows.At(CursorLine());
@@ -210,7 +213,7 @@ void EQuoteView::TellLeftOut(const PastedSymbols& pasted) {
     Frame().SetNote(Format("Symbols taken: %d. Left out:%s%s", pasted.lines.size(), FirstNames(pasted.leftOut), reason), this);
 }
 
-void EQuoteView::InsertRows(int line, std::vector<SheetRows::Row> rows) {
+void EQuoteView::InsertRows(int line, std::vector<SheetRows::Row> rows, bool sorts) {
     line = WithoutGap(line);
     const QuoteRecord* chosen = m_rows.At(CursorLine());
     const int next = line + int(rows.size()); // empty again
@@ -218,7 +221,7 @@ void EQuoteView::InsertRows(int line, std::vector<SheetRows::Row> rows) {
     m_rows.Insert(line, std::move(rows));
     MoveCursorAlong(chosen ? m_rows.LineOf(chosen) : next);
     RowsChanged();
-    SortRows();
+    if (sorts) SortRows();
     if (chosen) DoubtCursor(Doubt::NewRows);
     RevealCursor(CursorLine());
     ShowAdded(last);
@@ -230,10 +233,10 @@ void EQuoteView::ShowAdded(const QuoteRecord* row) {
     if (const int line = m_rows.LineOf(row); line >= 0) ScrollTo(std::clamp(TopLine(), line - std::max(VisibleLines(), 1) + 1, line));
 }
 
-void EQuoteView::InsertLines(int line, std::span<const std::string> texts) {
+void EQuoteView::InsertLines(int line, std::span<const std::string> texts, bool sorts) {
     std::vector<SheetRows::Row> rows;
     for (const std::string& text : texts) rows.push_back(MakeTypedRow(text));
-    InsertRows(line, std::move(rows));
+    InsertRows(line, std::move(rows), sorts);
 }
 
 // A list that was copied in another program fills the lines below too. Answers how many; nothing when the user keeps what is there.
@@ -245,7 +248,7 @@ std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
     const bool isTotal = !isDivider && lines.size() == 1 && Upper(Trim(lines.front())) == Upper(kTotalWord);
     if (isTotal && NameAtCursor() != kTotalWord && GoToTotal()) return {};
     if ((!lines.empty() || text.empty()) && !StoreTypedSymbol(lines.empty() ? "" : lines.front())) return {};
-    if (lines.size() > 1) InsertLines(CursorLine() + 1, std::span(lines).subspan(1));
+    if (lines.size() > 1) InsertLines(CursorLine() + 1, std::span(lines).subspan(1), m_order.field != m_editedField); // else OnEdited does
     TellLeftOut(pasted);
     return std::max(int(lines.size()) - 1, 0);
 }

@@ -71,7 +71,12 @@ with Desk() as desk:
         desk.answer('*MSFT has the comment "sell half at 44.60". Change it[?]', "Return")
         desk.sees_no(kind="Edit", inside="Watch List")
 
-    # F2 means the clicked cell.
+    # F2 means the clicked cell, unless a stock was typed that the sheet doesn't have.
+    desk.click(cell("IBM"))
+    desk.type("ORCL\n")
+    desk.sees("*ORCL,5 --*")
+    desk.press("F2")
+    desk.answer("ORCL isn't in this quote sheet.", "Return")
     desk.click(cell("IBM"))
     desk.press("F2")
     desk.sees("above 110", kind="Edit", inside="Watch List")
@@ -91,6 +96,10 @@ with Desk() as desk:
     desk.sees("GOOG", inside="Watch List")
     desk.menu("Quote Sheet", "Edit", "Position")
     desk.gets_keys("Position")
+    desk.press("minus")
+    desk.until(lambda: "checked" in desk.sees("Short", kind="Button").state, "a short position")
+    desk.press("BackSpace")  # takes the minus back
+    desk.until(lambda: "checked" in desk.sees("Long", kind="Button").state, "a long position")
     desk.type("50\t60\n")
     desk.gets_keys("Ravolt *")
     desk.menu("Quote Sheet", "Edit", "Comment")
