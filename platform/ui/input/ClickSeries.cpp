@@ -5,6 +5,7 @@
 #include "platform/ui/include/ClickBehind.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/input/Focus.h"
+#include "platform/ui/input/Input.h"
 #include "platform/ui/toolkit/Desktop.h"
 #include "platform/ui/window/KeylessWindow.h"
 #include "platform/ui/window/WindowPeer.h"
@@ -37,8 +38,6 @@ uint64_t s_goneTime = 0;
 
 } // namespace
 
-static CPoint PlaceOf(const QMouseEvent& press) { return {press.globalX(), press.globalY()}; }
-
 // The desktop has just given the keys to the window that was clicked. What is typed until it has changed that is meant for this one, too.
 static void GiveKeysBackTo(QWidget& window) {
     GiveKeys(window);
@@ -63,7 +62,7 @@ static bool GoesOn(const QMouseEvent& press, HWND top) {
     constexpr ulong kQuick = 250;     // ms, in which the hand may slip farther
     const ulong since = s_pressTime - s_last.time;
     const CSize samePlace = since <= kQuick ? CSize{10, 10} : CSize{4, 4};
-    return s_last.button == press.button() && PlaceOf(press).IsNear(s_last.at, samePlace)
+    return s_last.button == press.button() && ScreenPlaceOf(press).IsNear(s_last.at, samePlace)
            && since <= (IsBehindLast(top) ? kSeenAfter : ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval()));
 }
 
@@ -89,7 +88,7 @@ bool IsPressTooMany(const QObject& object, const QEvent& event) {
     const auto& press = static_cast<const QMouseEvent&>(event);
     const QWidget* window = QWidget::find(static_cast<const QWindow&>(object).winId());
     if (!window) return false;
-    const bool isWhereItWas = PlaceOf(press).IsNear(s_gonePlace, {10, 10});
+    const bool isWhereItWas = ScreenPlaceOf(press).IsNear(s_gonePlace, {10, 10});
     if (isWhereItWas && TickCount64() - s_goneTime <= uint64_t(QGuiApplication::styleHints()->mouseDoubleClickInterval())) {
         s_goneTime = TickCount64();
         if (IsBesideTaker(*window)) GiveKeysBackTo(*s_keysTaker);
@@ -124,7 +123,7 @@ Click AddClick(const QWidget& widget, const QMouseEvent& press, const WindowPeer
     const bool hasOpened = goesOn && !isSentOn && s_last.top != top;          // since the clicks before, which this one belongs to
     const bool mayMeanButton = qobject_cast<const QAbstractButton*>(&widget); // such as its OK, which two quick clicks were for
     if (hasOpened && press.button() == Qt::LeftButton && LeavesKeys(*widget.window()) && !mayMeanButton && WindowPeer::Of(s_last.window)) {
-        ClickBehind(*peer.Wnd().GetTopLevelParent(), PlaceOf(press)); // it has opened by itself
+        ClickBehind(*peer.Wnd().GetTopLevelParent(), ScreenPlaceOf(press)); // it has opened by itself
         return Click::Unmeant;
     }
     const bool again = goesOn && s_last.window == window;
@@ -132,7 +131,7 @@ Click AddClick(const QWidget& widget, const QMouseEvent& press, const WindowPeer
     s_last = {.window = again || isThird || hasOpened ? 0 : window,
               .top = hasOpened && isBehind ? s_last.top : top, // also by the next click, while the hand goes on
               .button = press.button(),
-              .at = PlaceOf(press),
+              .at = ScreenPlaceOf(press),
               .time = s_pressTime,
               .doubleClicked = again || isThird ? window : 0,
               .place = peer.Wnd().GetWindowRect()};

@@ -5,6 +5,7 @@
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/input/CurrentEvent.h"
+#include "platform/ui/input/Input.h"
 #include "platform/ui/input/MenuPresses.h"
 #include "platform/ui/window/WindowPeer.h"
 
@@ -55,7 +56,7 @@ static void NoteMove() {
 }
 
 static void NoteMousePress(QObject& receiver, const QMouseEvent& press) {
-    const CPoint place(press.globalX(), press.globalY());
+    const CPoint place = ScreenPlaceOf(press);
     if (place != s_pressPlace || press.timestamp() != s_pressStamp) ++s_presses; // it comes to each window on its way
     s_pressed = &receiver;
     s_pressTime = TickCount64();

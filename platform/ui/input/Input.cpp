@@ -153,7 +153,7 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     WindowPeer* under = WindowPeer::Of(widget);
     WindowPeer* holder = WindowPeer::Of(s_capture);
     if (!under && !holder) return false;
-    const CPoint screen = ToPoint(event->globalPos());
+    const CPoint screen = ScreenPlaceOf(*event);
     const QEvent::Type type = event->type();
     // A widget hears of the second press of a double click only as such.
     const bool press = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick,
@@ -367,6 +367,7 @@ CCursor* SetCursor(CCursor* cursor) {
     return old;
 }
 
+CPoint ScreenPlaceOf(const QMouseEvent& event) { return ToPoint(event.globalPos()); }
 CPoint GetCursorPos() { return ToPoint(QCursor::pos()); }
 
 CWnd* WindowFromPoint(CPoint screen) {

@@ -2,11 +2,13 @@
 #pragma once
 #include "platform/ui/include/Wnd.h"
 
+class QMouseEvent;
 class WindowPeer;
 
 void StartInput(); // once the toolkit's application object exists
 
 UINT MouseFlags();
+CPoint ScreenPlaceOf(const QMouseEvent& event);
 
 // Runs a message past hooks, filters, the application and PreTranslateMessage from the window up to its frame; true when swallowed.
 bool PreTranslate(MSG& message);
