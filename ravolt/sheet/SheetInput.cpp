@@ -315,7 +315,12 @@ bool EQuoteView::OnEdited(const std::string& text, UINT key) {
         m_nextLine = CursorLine();
         m_written = written;
     }
-    if (m_order.field == m_editedField) m_rows.At(CursorLine()) ? HoldOrder(kNextEntryMs) : SortRows(); // below the last he adds more
+    if (m_order.field == m_editedField) {
+        if (m_rows.At(CursorLine()))
+            HoldOrder(kNextEntryMs);
+        else
+            SortRows(); // below the last he adds more
+    }
     if (const QuoteRecord* row = CurrentQuote()) // behind the typed one, which is still to be shown
         Frame().ShowExpressionInToolbar(row->GetExpr(), {.posted = true, .lastDay = row->StoredLastDay()});
     return true;
