@@ -17,7 +17,7 @@
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/PrintWorkspace.h"
 #include "ravolt/frame/Workspace.h"
-#include "ravolt/sheet/QuoteView.h"
+#include "ravolt/grid/GridView.h"
 #include "ravolt/table/SplitsDialog.h"
 
 FrameCommands::FrameCommands(CMainFrame& frame) : FramePart(frame) {
@@ -84,8 +84,8 @@ void FrameCommands::OnCreateDesktopIcon() {
 void FrameCommands::OnCopyPicture() {
     const CView* top = Frame().GetTopView();
     if (!top || top != CWnd::GetFocus()) return;
-    const auto* sheet = dynamic_cast<const EQuoteView*>(top);
-    CopyPicture(CaptureWindow(*top->GetParentFrame(), true), sheet ? sheet->TextToCopy() : "");
+    const auto* rows = dynamic_cast<const GridView*>(top);
+    CopyPicture(CaptureWindow(*top->GetParentFrame(), true), rows ? rows->TextToCopy() : "");
 }
 
 void FrameCommands::OnShowSplits() {

@@ -52,6 +52,7 @@ public:
 
     // Once the user or HoldCursor has placed the cursor, it belongs to what stands on its line. Until then it stays on the first one.
     bool IsCursorPlaced() const { return m_cursorPlaced; }
+    virtual std::string TextToCopy() const { return SymbolAtCursor().symbol; } // which a quote sheet takes for the window's picture
     void HoldCursor() { m_cursorPlaced = true; }
     void ReleaseCursor() { m_cursorPlaced = false; } // it stays on its line, and nothing there is chosen
     void MoveCursorAlong(int line);                  // to where that stands now

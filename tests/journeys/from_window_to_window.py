@@ -73,7 +73,11 @@ with Desk() as desk:
     go_to("*Vantriq*")
     desk.until(lambda: desk.field("Symbol:", "Expression").text.endswith(option.text), "the option in the bar")
     adds_alert_on(option.text)
-    desk.press("ctrl+F4")
+    desk.press("ctrl+c", "ctrl+F4")
+    last, above = (desk.sees(symbol, inside="Watch List").middle for symbol in ("$INDU", "WIDE"))
+    desk.click((last[0], 2 * last[1] - above[1]))
+    desk.press("ctrl+v")
+    desk.sees(option.text, inside="Watch List")
 
     # Of a minimized window the others may leave nothing to see.
     sheet = desk.sees("Watch List", kind="AfxFrameOrView42")
