@@ -74,7 +74,8 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
         const auto& pullEnd = m_lastGesture.PullEnd();
         const bool isPulledThere = pullEnd && mouse.IsNear(*pullEnd, kTremor);
         if (pane > 0 && isPulledThere && HasSelectionOutside(*GetPane(pane))) pane = -1; // he means that
-        const bool mayMeanPane = pane > 0 && (HasSelectionOutside(*GetPane(pane)) || HasClickOutside(*GetPane(pane)));
+        const bool hasDrawnThere = pane > 0 && GetPane(pane)->Lines().HasDrawnLine();
+        const bool mayMeanPane = pane > 0 && (HasSelectionOutside(*GetPane(pane)) || (HasClickOutside(*GetPane(pane)) && !hasDrawnThere));
         if (mayMeanPane ? AgreesToRemovePane(*GetPane(pane))
                         : !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelectedInSight() && pane > 0) {
             m_nActivePane = pane;

@@ -65,7 +65,8 @@ public:
     std::optional<CPoint> HitSelectedLine(); // as by a click; where it can be seen
     void ReleaseSelectedLine();
     bool DeleteSelectedLine();
-    bool EditSelectedLine(); // false without one
+    bool HasDrawnLine() const; // the one that DeleteSelectedLine takes without a selection
+    bool EditSelectedLine();   // false without one
 
     // Commands; they do nothing without a hit line
     void DeleteHitLine();

@@ -101,6 +101,8 @@ bool PaneLines::IsAtDrawnLine() const {
     return !under || under == &m_pane || under == s_drawnTo;
 }
 
+bool PaneLines::HasDrawnLine() const { return m_pLineGroup && m_pLineGroup->Find(s_drawnLine) && IsAtDrawnLine(); }
+
 // One that went wrong goes before it was ever selected. With a tool in hand a click on one has begun another line there.
 bool PaneLines::DeleteSelectedLine() {
     if (m_pNewLine) {

@@ -44,6 +44,9 @@ with Desk() as desk:
         desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
         if place is chart:
             desk.click((chart.left + 400, bottom - 30))  # with the tool still in hand
+        else:
+            desk.menu("Draw", "Pointer")
+            desk.hover((chart.left + 400, bottom - 30))
         desk.press("Delete")
         desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
         desk.press("Delete", "Escape", "Delete")
