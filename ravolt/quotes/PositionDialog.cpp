@@ -136,6 +136,7 @@ CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId
                 .multiplier = position.multiplier,
                 .useBidAsk = position.useBidAsk,
                 .commission = position.commission};
+    m_proposedPrice = m_values.price;
     m_latestEntry = std::max(today, position.date);
     const bool isDated = position.date != ETime() && !position.isOfOther;
     (isDated ? position.date : LikelyEntry(row.GetExpr(), row.GetSet(), today)).GetYMD(m_values.year, m_values.month, m_values.day);
@@ -245,6 +246,10 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
     const std::optional<double> basis = ExchangePrice(dx, kPrice, m_priceType, m_position.basis, m_isStock),
                                 stop = dx.failed ? std::nullopt : ExchangePrice(dx, kStop, m_priceType, m_position.stop, m_isStock);
     if (dx.failed) return;
+    if (shares == 0 && !m_position.IsHeld() && (GetDlgItemText(kPrice) != m_proposedPrice || stop)) {
+        dx.m_lastControl = kShares;
+        return dx.Fail("Enter the number of shares, too.");
+    }
     ETime date;
     date.SetYMD(m_values.year, m_values.month, m_values.day);
     if (date > m_latestEntry) {

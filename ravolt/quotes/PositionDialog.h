@@ -40,6 +40,7 @@ private:
     const uint8_t m_priceType; // of the quote
     const bool m_isStock;
     Values m_values;
+    std::string m_proposedPrice;
     const FieldId m_focus;
     UINT m_beforeSign = 0; // the side that was chosen before he typed one, or 0
     UINT m_steppedPart;    // the edit of the date that had the focus last

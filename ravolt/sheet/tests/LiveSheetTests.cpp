@@ -79,6 +79,9 @@ TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
             }
             drive::Click(dialog, IDOK);
         }
+        drive::Set(dialog, 1004, "");
+        drive::Set(dialog, 1088, "50");
+        drive::Click(dialog, IDOK);
         drive::Set(dialog, 1004, "200");
         for (const char* price : {"fifty", "-5"}) {
             drive::Set(dialog, 1088, price);
@@ -93,7 +96,8 @@ TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
         dialog.SendMessage(WM_NOTIFY, 1095, LPARAM(&step));
     });
     constexpr char kShares[] = "Enter a number of shares, 2147483647 at most. A minus in front means short.";
-    EXPECT_THAT(live.boxes, ElementsAre(kShares, kShares, kShares, "Enter a price.", "A stock's price is always above 0."));
+    EXPECT_THAT(live.boxes, ElementsAre(kShares, kShares, kShares, "Enter the number of shares, too.", "Enter a price.",
+                                        "A stock's price is always above 0."));
     EXPECT_EQ(Shown(*sheet, 2, Field::PositionDate), "01/01/2011");
 
     for (int trades = 0; trades < 2; ++trades) {
