@@ -121,6 +121,10 @@ with Desk() as desk:
     drag_dialog(fired(middle), "Value:", (500, 300))
     desk.type("d\n")
     desk.sees("*IBM,D --*")
+    desk.type("MS")
+    drag_dialog(fired(middle), "Value:", (450, 250))
+    desk.type("FT\n")
+    desk.sees("*MSFT,D --*")
     desk.type("WIDE,5\n")
 
     # They go with their alerts.

@@ -181,8 +181,12 @@ void DialogEngine::Show() {
     if (!m_modal)
         m_framePresses = std::make_unique<WindowPresses>(
             window, desktop::WindowPart::Frame, [&window] { NoteFramePress(window); },
-            [this] {
-                if (!m_dialog.Peer()->IsBlocked()) TakeKeys();
+            [this, &window, leavesKeys = !m_dialog.m_takesKeys](QWidget* pulledFrom) {
+                if (m_dialog.Peer()->IsBlocked()) return;
+                if (!pulledFrom)
+                    TakeKeys();
+                else if (leavesKeys && pulledFrom != &window)
+                    GiveKeys(*pulledFrom);
             });
     if (!m_dialog.m_hidden) m_dialog.ShowWindow(m_dialog.m_takesKeys ? SW_SHOW : SW_SHOWNA);
     QWidget* active = QApplication::activeWindow();

@@ -3,6 +3,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Wnd.h"
+#include "platform/ui/input/Focus.h"
 
 #include <QApplication>
 #include <QTimer>
@@ -34,8 +35,8 @@ bool LeavesKeys(const QWidget& window) { return window.windowFlags() & Qt::Windo
 
 static int s_listening = 0;
 
-WindowPresses::WindowPresses(QWidget& window, desktop::WindowPart part, std::function<void()> pressed, std::function<void()> clicked)
-    : m_window(window), m_part(part), m_pressed(std::move(pressed)), m_clicked(std::move(clicked)) {
+WindowPresses::WindowPresses(QWidget& window, desktop::WindowPart part, std::function<void()> pressed, Released released)
+    : m_window(window), m_part(part), m_pressed(std::move(pressed)), m_released(std::move(released)) {
     m_open.start();
     if (!s_listening++) desktop::HearPresses(true);
     qApp->installNativeEventFilter(this);
@@ -51,12 +52,14 @@ bool WindowPresses::nativeEventFilter(const QByteArray& type, void* event, long*
     if (type != "xcb_generic_event_t") return false;
     if (desktop::IsLeftRelease(event)) {
         const std::optional<CPoint> pressedAt = std::exchange(m_pressedAt, std::nullopt);
-        if (pressedAt && m_clicked && GetCursorPos().IsNear(*pressedAt, kShake)) QTimer::singleShot(0, this, m_clicked);
+        const bool isPulled = pressedAt && !GetCursorPos().IsNear(*pressedAt, kShake);
+        if (pressedAt && m_released) QTimer::singleShot(0, this, [=, this] { m_released(isPulled ? m_keysBefore.data() : nullptr); });
     }
     if (!desktop::IsLeftPress(event) || m_open.elapsed() < kSeenAfter) return false;
     const bool closesMenu = QApplication::activePopupWidget();
     if (closesMenu || !m_window.isVisible() || !desktop::IsMouseOn(*m_window.windowHandle(), m_part)) return false;
     m_pressedAt = GetCursorPos();
+    m_keysBefore = WindowWithKeys();
     QTimer::singleShot(0, this, m_pressed);
     return false;
 }

@@ -6,6 +6,7 @@
 #include <QAbstractNativeEventFilter>
 #include <QElapsedTimer>
 #include <QObject>
+#include <QPointer>
 
 #include <functional>
 #include <optional>
@@ -17,10 +18,11 @@ void TakeKeys(QWidget& window); // from now on, as others do
 bool LeavesKeys(const QWidget& window);
 
 // Tells of a press on a window, also on its title or border. The desktop, whose they are, tells nobody, and gives no keys to one that
-// leaves them. `clicked` comes as the button is let go where it was pressed: who has pulled the window aside looks at what it hid.
+// leaves them. `released` is given the window that had the keys before, if he has pulled this one aside: he goes on with what it hid.
 class WindowPresses : public QObject, QAbstractNativeEventFilter {
 public:
-    WindowPresses(QWidget& window, desktop::WindowPart part, std::function<void()> pressed, std::function<void()> clicked = {});
+    using Released = std::function<void(QWidget* pulledFrom)>;
+    WindowPresses(QWidget& window, desktop::WindowPart part, std::function<void()> pressed, Released released = {});
     ~WindowPresses() override;
 
 private:
@@ -28,7 +30,9 @@ private:
 
     QWidget& m_window;
     const desktop::WindowPart m_part;
-    const std::function<void()> m_pressed, m_clicked;
+    const std::function<void()> m_pressed;
+    const Released m_released;
     std::optional<CPoint> m_pressedAt; // while the button is held
+    QPointer<QWidget> m_keysBefore;
     QElapsedTimer m_open;
 };
