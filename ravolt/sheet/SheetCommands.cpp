@@ -228,9 +228,9 @@ void EQuoteView::EditMeantPosition() {
     GoOn(next);
 }
 
-// It may be none of the rows.
+// It may be none of the rows, or one that he has only begun to type.
 void EQuoteView::AddAlertForMeant() {
-    if (MeantLine() < 0) return void(Frame().GetFrameWindow()->SendMessage(WM_COMMAND, ID_ADD_ALERT));
+    if (MeantLine() < 0 || Frame().HasTypedSymbol()) return void(Frame().GetFrameWindow()->SendMessage(WM_COMMAND, ID_ADD_ALERT));
     ChooseMeant();
     AddAlertForCell(this, *CurrentQuote(), m_strip.FieldAt(m_clickedColumn));
 }

@@ -300,7 +300,8 @@ void EQuoteView::PasteSymbols(const std::string& text) {
 }
 
 bool EQuoteView::OnEdited(const std::string& text, UINT key) {
-    int line = WithoutGap(CursorLine());
+    const int first = WithoutGap(CursorLine());
+    int line = first;
     if (m_editedField != Snap::Symbol && key == VK_RETURN && m_nextLine >= 0) return GoOn(m_nextLine), true;
     if (m_editedField == Snap::Symbol) {
         const std::optional<int> more = StoreTypedLines(text);
@@ -310,7 +311,7 @@ bool EQuoteView::OnEdited(const std::string& text, UINT key) {
     // What he enters next, for the symbol that he has just typed, must not go to the stock below.
     const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || text.empty() || m_rows.At(line + 1));
     const QuoteRecord* written = m_rows.QuoteAt(line);
-    SetCurrentRow(WithoutGap(line + (key == VK_UP ? -1 : stays ? 0 : 1)), false);
+    SetCurrentRow(WithoutGap(line + (key == VK_UP ? -1 : stays ? 0 : 1)), line > first); // of several the charts show the last
     if (m_editedField == Snap::Symbol && !stays && !m_rows.At(CursorLine())) {
         m_nextLine = CursorLine();
         m_written = written;
