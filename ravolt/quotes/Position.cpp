@@ -40,6 +40,8 @@ void Totals::Add(const Totals& other, int times) {
                               &Totals::valueSize, &Totals::costSize, &Totals::shares})
         this->*member += other.*member * times;
     volume += other.volume * times;
+    unfollowedVolumes += other.unfollowedVolumes * times;
+    unfollowedValues += other.unfollowedValues * times;
     for (const auto& [currency, rows] : other.rowsIn) rowsIn[currency] += rows * times;
 }
 

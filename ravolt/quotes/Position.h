@@ -33,11 +33,13 @@ struct Totals {
     Money valueSize = 0, costSize = 0; // of short positions and of spreads below 0 too above 0
     Money shares = 0;                  // in millionths too
     int64_t volume = 0;
-    std::map<uint32_t, int> rowsIn; // by the number of the currency; 0 until it is known
+    std::map<uint32_t, int> rowsIn;                  // by the number of the currency; 0 until it is known
+    int unfollowedVolumes = 0, unfollowedValues = 0; // how many rows add one that the data server doesn't follow now
 
     void Add(const Totals& other, int times = 1);
     std::string CurrenciesText() const;             // "$US + $CD"; "" when they are one
     std::optional<double> Get(FieldId field) const; // a position field or the volume; no money over several currencies
+    bool IsFollowed(FieldId field) const { return (field == Snap::Volume ? unfollowedVolumes : unfollowedValues) == 0; }
     bool operator==(const Totals&) const = default;
 };
 bool IsMoneyField(FieldId field); // one that has no sum over several currencies

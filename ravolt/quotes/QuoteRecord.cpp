@@ -4,6 +4,7 @@
 #include "client/include/ArkwellClient.h"
 #include "client/include/Categories.h"
 #include "client/include/MapSymbol.h"
+#include "client/include/QuoteAge.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
@@ -268,6 +269,8 @@ void QuoteRecord::Recount() {
             share.rowsIn[currency] = 1;
         }
         if (uint32_t volume; !set->IsClearedDown(Snap::Volume) && set->GetDWord(Snap::Volume, &volume)) share.volume = volume;
+        share.unfollowedVolumes = AddsUnfollowed(Snap::Volume);
+        share.unfollowedValues = AddsUnfollowed(Field::Value);
     }
     Count(share);
 }
@@ -303,6 +306,10 @@ void QuoteRecord::LinkTotals(std::span<QuoteRecord* const> rows) {
         }
     }
 }
+
+bool QuoteRecord::IsFollowed(FieldId field) const { return IsSum() ? !m_total || m_total->IsFollowed(field) : ::IsFollowed(GetSet()); }
+
+bool QuoteRecord::AddsUnfollowed(FieldId field) const { return !::IsFollowed(GetSet()) && (m_position.IsHeld() || field == Snap::Volume); }
 
 // Fields
 

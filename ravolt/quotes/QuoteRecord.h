@@ -59,6 +59,8 @@ public:
     // After rows have been added or moved, or a subtotal has gone: once for all of them, in their order, null for an empty line. From then
     // on each row moves its subtotal and the total by its own difference; redraw those that are visible after a pump.
     static void LinkTotals(std::span<QuoteRecord* const> rows);
+    bool IsFollowed(FieldId field) const;     // a sum: with everything that it counts there
+    bool AddsUnfollowed(FieldId field) const; // an old value, to its sums
 
     std::optional<double> OwnNumber(FieldId field) const override;
     std::string OwnText(FieldId field) const override; // a comment; for a sum without a number, the currencies that have none in common

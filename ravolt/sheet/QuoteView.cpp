@@ -422,7 +422,7 @@ GridCell EQuoteView::Cell(int line, int column) const {
     if (!shown.text.empty()) {
         const CellColors plain = PlainColors(*row, field, {colors.text, colors.back});
         const Accent accent = shown.AccentOf(field, row->IsFlashing(field));
-        const bool isLive = m_shownReady && !m_rows.FindUnfollowed(*row, field);
+        const bool isLive = m_shownReady && row->IsFollowed(field);
         cell = FieldCell(std::move(shown), isLive ? Accented(Colors(), colors, plain, accent) : NotReady(plain));
     } else if (const std::string notice = Notice(*row, column); !notice.empty())
         cell = {.text = notice, .colors = NotReady({colors.text, colors.back}), .align = CellAlign::Left};

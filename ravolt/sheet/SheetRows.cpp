@@ -1,7 +1,6 @@
 #include "ravolt/sheet/SheetRows.h"
 
 #include "client/include/ArkwellClient.h"
-#include "client/include/QuoteAge.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
@@ -248,11 +247,9 @@ int SheetRows::CountUnknownPositions(const QuoteRecord& sum) const {
 }
 
 const QuoteRecord* SheetRows::FindUnfollowed(const QuoteRecord& row, FieldId field) const {
-    if (!row.IsSum()) return IsFollowed(row.GetSet()) ? nullptr : &row;
+    if (!row.IsSum()) return row.IsFollowed(field) ? nullptr : &row;
     const auto rows = SummedBy(row);
-    const auto found = std::ranges::find_if(rows, [=](const Row& part) {
-        return part && !IsFollowed(part->GetSet()) && (part->GetPosition().IsHeld() || field == Snap::Volume);
-    });
+    const auto found = std::ranges::find_if(rows, [=](const Row& part) { return part && part->AddsUnfollowed(field); });
     return found == rows.end() ? nullptr : found->get();
 }
 

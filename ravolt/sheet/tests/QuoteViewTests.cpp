@@ -837,11 +837,14 @@ TEST(SheetSums, CountAsOldWhileAPriceInThemIs) {
         for (int line = 0; line < rows.Count(); ++line) {
             const QuoteRecord* row = rows.FindUnfollowed(*rows.At(line), field);
             lines += row ? row->GetExpr() : "-";
+            EXPECT_EQ(rows.At(line)->IsFollowed(field), !row) << "the cell's colour, line " << line;
         }
         return lines;
     };
     const auto refuse = [&](const std::string& symbol) {
         for (IQuoteListener* listener : quotes.manager.quotes.at(symbol).listeners) listener->OnQuoteError(nullptr, kErrorUnknownSymbol);
+        quotes.Tell();
+        sheet->PumpChanges();
     };
     EXPECT_EQ(unfollowed(Snap::Volume), "------");
     refuse("B");
@@ -849,4 +852,9 @@ TEST(SheetSums, CountAsOldWhileAPriceInThemIs) {
     EXPECT_EQ(unfollowed(Snap::Volume), "-BB--B");
     refuse("A");
     EXPECT_EQ(unfollowed(Field::Value), "ABA--A");
+    rows.Move(0, 3);
+    EXPECT_EQ(unfollowed(Field::Value), "B--AAA");
+    quotes.Send("A", {{IQuote::FIELD_LAST, 10}});
+    sheet->PumpChanges();
+    EXPECT_EQ(unfollowed(Field::Value), "B-----") << "a server that knows it again";
 }
