@@ -98,9 +98,7 @@ void GridView::DrawTile(CDC& dc, const GridTile& tile, const GridChrome& chrome,
 
 bool GridView::IsCursorShown() const { return m_cursorLine >= 0 && !m_paperColors && Frame().IsTopView(this); }
 
-// The chosen row's is grey while the commands mean another stock.
 void GridView::DrawFrames(CDC& dc) {
-    const bool meansOther = !m_toldSymbol.empty() && !SymbolAtCursor().symbol.empty();
     const CBrush accent(GetSysColor(COLOR_HIGHLIGHT)), grey(GetSysColor(COLOR_GRAYTEXT));
     const auto frame = [&](int line, int first, int last, const CBrush& brush) {
         if (!IsLineVisible(line) || last < m_columns.First()) return;
@@ -109,7 +107,7 @@ void GridView::DrawFrames(CDC& dc) {
         dc.FrameRect(rect, &brush);
     };
     if (const auto [first, last] = CursorColumns(); IsCursorShown())
-        frame(m_cursorLine, first, std::max(last, 0), meansOther ? grey : accent);
+        frame(m_cursorLine, first, std::max(last, 0), IsFramedMeant() ? accent : grey);
     frame(m_dropLine, 0, m_columns.First() + m_shownColumns - 1, accent);
 }
 

@@ -263,6 +263,7 @@ void GridView::RevealCursor(int line) {
 void GridView::SetCursorLine(int line) {
     RevealCursor(line);
     m_cursorPlaced = m_rowIsLatest = true;
+    MarkLine(m_cursorLine, LineState::Damaged);
     m_hasComeUp = false;
     NoteHand();
     OnCursorPlaced();

@@ -131,6 +131,8 @@ protected:
     void FollowLinkedWindows();     // after a workspace has been read
     int LineBeside(int step) const; // the cursor's. Just behind a live move a key means the neighbour that he has seen.
     virtual AlarmPreset SymbolAtCursor() const { return {}; }
+    // By commands. Else the frame is grey.
+    virtual bool IsFramedMeant() const { return m_toldSymbol.empty() || SymbolAtCursor().symbol.empty(); }
     virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; } // beside the rows
     // Before that symbol's row is deleted. Asks when in doubt, and when `entries` go with it.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb = "Delete");

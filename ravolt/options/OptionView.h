@@ -140,6 +140,7 @@ private:
     bool IsRowChosen() const { return IsCursorPlaced() && m_typedOption.empty(); }
     bool IsRowMeant() const;
     AlarmPreset SymbolAtCursor() const override;
+    bool IsFramedMeant() const override { return IsCursorPlaced() && GridView::IsFramedMeant(); } // until then it is the underlying
     void StopSorting();
     void InsertRow(const std::string& text);
     void DeleteRow(bool keepPlace);
