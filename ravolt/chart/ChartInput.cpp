@@ -75,6 +75,7 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
         const bool isPulledThere = pullEnd && mouse.IsNear(*pullEnd, kTremor);
         if (pane > 0 && isPulledThere && HasSelectionOutside(*GetPane(pane))) pane = -1; // he means that
         const bool hasDrawnThere = pane > 0 && GetPane(pane)->Lines().HasDrawnLine();
+        if (m_lastGesture.IsBeforeDialog() && !AgreesToRemoveChosen()) return CQView::OnKeyUp(key, repeat, flags);
         const bool mayMeanPane = pane > 0 && (HasSelectionOutside(*GetPane(pane)) || (HasClickOutside(*GetPane(pane)) && !hasDrawnThere));
         if (mayMeanPane ? AgreesToRemovePane(*GetPane(pane))
                         : !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelectedInSight() && pane > 0) {
@@ -148,6 +149,17 @@ bool EChartView::AgreesToRemovePane(const CDataPane& pane) {
     const std::string name = studies.empty() ? "this pane" : "the pane " + studies.front()->GetTitle();
     const HWND self = m_hWnd;
     return AfxMessageBox("Remove " + name + "? " + where, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && FromWindowHandle(self);
+}
+
+// He may mean an alert that has just fired.
+bool EChartView::AgreesToRemoveChosen() {
+    const auto hasChosen = [](const auto& pane) {
+        return pane->Lines().GetSelectedLine() || pane->Lines().HasDrawnLine() || pane->Studies().SelectedStudy();
+    };
+    if (std::ranges::none_of(m_arrPanes, hasChosen)) return true;
+    const HWND self = m_hWnd;
+    constexpr char kQuestion[] = "Remove what you have selected or drawn in the chart?";
+    return AfxMessageBox(kQuestion, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && FromWindowHandle(self);
 }
 
 BOOL EChartView::OnMouseWheel(UINT flags, short delta, CPoint) {

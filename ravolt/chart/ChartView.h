@@ -146,6 +146,7 @@ private:
     bool HasSelectionOutside(const CDataPane& pane) const;
     bool HasClickOutside(const CDataPane& pane) const; // as his last, anywhere on the screen
     bool AgreesToRemovePane(const CDataPane& pane);
+    bool AgreesToRemoveChosen();
 
     CaptionBarControl *m_pSymbolLinkButton = nullptr, *m_pIntervalLinkButton = nullptr; // the frame's
     std::unique_ptr<ESnapshot> m_pSnapshotBar;

@@ -13,12 +13,14 @@ public:
     void TakePress(const CDataPane* pane); // of any button; null beside the panes
     void TakePull();                       // that press has moved the bars, so it was no click
 
-    bool IsLatest() const;                                             // nothing else was pressed since, on the whole screen
+    bool IsLatest() const;       // nothing else was pressed since, on the whole screen
+    bool IsBeforeDialog() const; // that leaves the keys to the chart: it has come up, or was pulled aside, since
     const std::optional<CPoint>& PullEnd() const { return m_pullEnd; } // on the screen; none behind a click
     const CDataPane* ClickedPane() const { return m_clickedPane; }     // behind a pull, that of the click before; it may be gone
 
 private:
     uint32_t m_press = 0; // as PressCount() counts
+    uint64_t m_time = 0;  // as TickCount64() counts
     const CDataPane* m_clickedPane = nullptr;
     const CDataPane* m_clickedBefore = nullptr; // null when something outside the chart was pressed between
     std::optional<CPoint> m_pullEnd;
