@@ -187,6 +187,7 @@ void ExpressionBar::Show(std::string expression, const ShowExpressionOptions& op
     } else
         m_strToolbarSymbol = expression.substr(0, comma);
     RefreshWholeDay(intervalBox->GetWindowText());
+    if (auto* rows = dynamic_cast<GridView*>(Frame().GetTopView())) rows->NoteNamed(m_strToolbarSymbol);
 }
 
 // All that was typed stays in the boxes, for another try. Beside the old interval the symbol would look as if a window showed it. Only a
@@ -309,7 +310,10 @@ void ExpressionBar::Apply() {
     TellViews(toldNow, [&](CQView& view) { view.FollowExpression(told); });
     if (someWait) TellInterval(text);
     const bool wasElsewhere = std::exchange(m_typedElsewhere, false) || isTyped;
-    if (auto* rows = dynamic_cast<GridView*>(Frame().GetTopView()); wasElsewhere && rows) rows->DoubtCursor(Doubt::Typed);
+    if (auto* rows = dynamic_cast<GridView*>(Frame().GetTopView())) {
+        if (wasElsewhere) rows->DoubtCursor(Doubt::Typed);
+        rows->NoteNamed(m_strToolbarSymbol);
+    }
     if (!m_windowsMayOpen) { // they have their own intervals, unless he has typed one
         const bool hasInterval = (typed.interval && !endsWithComma) || FindTopLevelComma(m_forFirstWindows) != text.npos;
         m_forFirstWindows = hasInterval ? text : text.substr(0, FindTopLevelComma(text));

@@ -89,6 +89,7 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     m_hasReturned |= activate && returns;
     m_rowIsLatest |= activate && returns;
     if (activate && Frame().IsReadingWorkspace() && !m_cursorPlaced) FollowLinkedWindows();
+    if (std::string named; activate && Frame().GetToolbarExpression(named, false, false)) NoteNamed(named);
     if (!activate || !(Frame().IsReadingWorkspace() ? IsCursorLatest() : returns && !IsFreeLinePressed())) return;
     if (IsClicked() || m_toldSymbol.empty())
         NameCursorSymbol(true);
@@ -273,7 +274,7 @@ void GridView::SetCursorLine(int line) {
 void GridView::NameCursorSymbol(bool byUser) {
     if (byUser) {
         m_doubt = Doubt::None;
-        NoteToldSymbol("");
+        m_toldSymbol.clear();
     }
     if (!IsCursorLatest() || !Frame().IsTopView(this)) return;
     const AlarmPreset chosen = SymbolAtCursor();
@@ -341,15 +342,17 @@ void GridView::TurnPage(UINT code) {
     SetCursorLine(std::clamp(m_cursorLine, m_topLine, m_topLine + std::max(VisibleLines(), 1) - 1));
 }
 
-void GridView::NoteToldSymbol(const std::string& symbol) {
-    if (std::exchange(m_toldSymbol, symbol) != symbol) MarkLine(m_cursorLine, LineState::Damaged);
+void GridView::NoteNamed(const std::string& symbol) {
+    const std::string chosen = SymbolAtCursor().symbol;
+    m_isOtherNamed = !chosen.empty() && !IsSameSymbol(symbol, chosen);
+    MarkLine(m_cursorLine, LineState::Damaged);
 }
 
 bool GridView::FollowExpression(const std::string& expression) {
     const std::string symbol = Trim(SymbolPart(expression));
     if (symbol.empty()) return true;
     const bool isOther = !IsSameSymbol(symbol, SymbolAtCursor().symbol);
-    NoteToldSymbol(isOther ? symbol : "");
+    m_toldSymbol = isOther ? symbol : "";
     m_doubt = isOther ? Doubt::OtherSymbol : Doubt::None;
     return true;
 }

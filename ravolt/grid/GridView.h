@@ -51,6 +51,7 @@ public:
     void ResetView();
 
     // Once the user or HoldCursor has placed the cursor, it belongs to what stands on its line. Until then it stays on the first one.
+    void NoteNamed(const std::string& symbol); // by the expression bar, while this window is on top
     bool IsCursorPlaced() const { return m_cursorPlaced; }
     virtual std::string TextToCopy() const { return SymbolAtCursor().symbol; } // which a quote sheet takes for the window's picture
     void HoldCursor() { m_cursorPlaced = true; }
@@ -131,9 +132,8 @@ protected:
     void FollowLinkedWindows();     // after a workspace has been read
     int LineBeside(int step) const; // the cursor's. Just behind a live move a key means the neighbour that he has seen.
     virtual AlarmPreset SymbolAtCursor() const { return {}; }
-    // By commands. Else the frame is grey.
-    virtual bool IsFramedMeant() const { return m_toldSymbol.empty() || SymbolAtCursor().symbol.empty(); }
-    virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; } // beside the rows
+    virtual bool IsFramedMeant() const { return IsCursorLatest() || !m_isOtherNamed; } // by commands; else its frame is grey
+    virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; }          // beside the rows
     // Before that symbol's row is deleted. Asks when in doubt, and when `entries` go with it.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb = "Delete");
     bool AgreesToLose(const std::string& what, const char* verb = "Delete"); // "the position in IBM"
@@ -256,7 +256,6 @@ private:
     void DrawStaleCells(CellPainter& painter, const GridTile& tile, int line, ShownCell* shown);
     void DrawFrames(CDC& dc);
     bool MarkLine(int line, LineState state);
-    void NoteToldSymbol(const std::string& symbol);
 
     // GridInput.cpp
     bool StoreEdit(UINT key);
@@ -296,6 +295,7 @@ private:
     LastTouch m_touch;           // of the rows
     bool m_hasReturned = false;  // from another window since
     std::string m_namedSymbol;   // in the expression bar
+    bool m_isOtherNamed = false; // than the chosen row's symbol, by the expression bar
     std::string m_toldSymbol;    // another one, typed or clicked elsewhere since he chose the row
     bool m_wasLeft = false;      // for another window, whose symbol the expression bar shows since
 

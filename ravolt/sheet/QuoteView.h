@@ -113,7 +113,7 @@ private:
     void OnCursorPlaced() override {
         m_added = nullptr;
         m_nextLine = -1;
-        m_isRestored = m_hasScrolled = false;
+        m_hasScrolled = false;
     }
     std::string DragText(int line) const override { return m_rows.Label(line); }
     bool AcceptsDrops() const override { return !m_hotList.IsOn(); }
@@ -221,7 +221,6 @@ private:
     int m_clickedColumn = -1;               // none since he has come to this window
     const QuoteRecord* m_written = nullptr; // before the frame has gone to the next line; only compared
     int m_nextLine = -1;        // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
-    bool m_isRestored = false;  // by a start, and he has neither typed a symbol nor chosen a row since
     bool m_hasScrolled = false; // himself, since he placed the frame; the sheet does so, too, to show where a new symbol has gone
     FieldId m_editedField = Snap::Symbol; // or that he has clicked since
     ETime m_cursorTime;

@@ -179,10 +179,7 @@ std::string EQuoteView::MeantSymbol() const {
 
 // A symbol that he has typed or clicked elsewhere no longer means the row that he has just written.
 bool EQuoteView::FollowExpression(const std::string& expression) {
-    if (!SymbolPart(expression).empty()) {
-        m_isRestored = false;
-        if (!IsEditing() && GetFocus() != this) m_written = nullptr;
-    }
+    if (!SymbolPart(expression).empty() && !IsEditing() && GetFocus() != this) m_written = nullptr;
     return GridView::FollowExpression(expression);
 }
 
@@ -202,7 +199,7 @@ int EQuoteView::LineOfSymbol(const std::string& symbol) const {
 
 // The menu bar's commands mean the symbol that he has typed since he chose a row, or for which the frame has gone on to a free line.
 bool EQuoteView::IsRowMeant() const { return IsCursorLatest() && CursorLine() != m_nextLine; }
-int EQuoteView::MeantLine() const { return IsRowMeant() || m_isRestored ? CursorLine() : LineOfSymbol(MeantSymbol()); }
+int EQuoteView::MeantLine() const { return IsRowMeant() ? CursorLine() : LineOfSymbol(MeantSymbol()); }
 
 // Who has typed the symbol only to look it up may mean the framed row.
 bool EQuoteView::MayMeanFramed() const { return CurrentQuote() && MeantLine() != CursorLine(); }

@@ -71,7 +71,6 @@ bool EQuoteView::LoadState(StreamData& stream) {
     }
     RowsChanged();
     if (!state.chosenIsLatest) DoubtCursor(Doubt::OtherSymbol);
-    m_isRestored = Frame().IsReadingWorkspace();
     return true;
 }
 
