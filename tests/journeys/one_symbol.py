@@ -95,7 +95,7 @@ with Desk() as desk:
         desk.press("Escape")
         desk.gets_keys("Ravolt *")
 
-    # What he enters in the morning is for the framed row, not for the symbol that he had looked up in the evening.
+    # The symbol that he has looked up in the evening is what the charts show in the morning, and what he enters then is for that.
     desk.menu("Window", "*Watch List")
     desk.click("ABC", inside="Watch List")
     desk.type("IBM\n")
@@ -106,4 +106,4 @@ with Desk() as desk:
     desk.until(desk.has_quotes, "quotes")
     desk.menu("Quote Sheet", "Edit", "Position")
     desk.gets_keys("Position")
-    desk.sees("*ABC", inside="Position")
+    desk.sees("*IBM", inside="Position")
