@@ -174,6 +174,10 @@ void EQuoteView::FillFromSymbolSet() {
     m_rows.Assign(std::move(rows));
     ResetView();
     if (!industry.empty()) SetSheetTitle(industry);
+    if (!IsCursorLatest()) { // he has gone on to another symbol since he asked for them
+        Frame().MarkWorkspaceDirty();
+        return RowsRebuilt(nullptr);
+    }
     RowsChanged();
     SortRows();
 }

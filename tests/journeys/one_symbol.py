@@ -95,6 +95,18 @@ with Desk() as desk:
         desk.press("Escape")
         desk.gets_keys("Ravolt *")
 
+    # A chain that comes while he is at the next symbol leaves that in the bar.
+    desk.click("ABC", inside="Watch List")
+    desk.press("alt+f", "n", "p")
+    desk.type("GE\n")
+    desk.sees("*Call", inside="Quote*")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *GE")
+    desk.press("Escape")
+    desk.gets_keys("Ravolt *")
+    desk.press("ctrl+F4")
+    desk.answer("This quote sheet holds * symbols. Close it[?]", "y")
+
     # The symbol that he has looked up in the evening is what the charts show in the morning, and what he enters then is for that.
     desk.menu("Window", "*Watch List")
     desk.click("ABC", inside="Watch List")
