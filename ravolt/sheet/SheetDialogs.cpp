@@ -1,6 +1,7 @@
 #include "ravolt/sheet/SheetDialogs.h"
 
 #include "platform/core/include/Services.h"
+#include "ravolt/base/TypedAhead.h"
 
 using namespace dlg;
 
@@ -52,8 +53,14 @@ public:
     }
 
 private:
+    BOOL OnInitDialog() override {
+        m_typedAhead.Begin(); // behind another dialog's OK he may be typing already
+        return CDialog::OnInitDialog();
+    }
+    BOOL PreTranslateMessage(MSG& message) override { return m_typedAhead.Takes(message) || CDialog::PreTranslateMessage(message); }
     static const char* Text(InsertionMode mode) { return kInsertionTexts[int(mode)]; }
     void Answer(UINT button) { EndDialog(int(button)); }
+    TypedAhead m_typedAhead;
     DlgRows m_own;
 };
 
