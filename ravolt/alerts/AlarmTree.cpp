@@ -231,7 +231,7 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
         return;
     const bool isExpected = IsExpected(id);
     if (++m_changesInTurn == 1) m_seen.Keep(RowsInSight());
-    if (isExpected) m_seen = {};
+    if (isExpected && alarm) m_seen = {}; // behind a deletion he may be on his way to the next
     if (m_changesInTurn > kMostSingleChanges) return;
     const HTREEITEM aimedAt = RowThatStays(ItemOf(id));
     CRect place;
@@ -284,7 +284,7 @@ HTREEITEM AlarmTree::MeantBy(CPoint client) const {
     if (!seen) return HitTest(client);
     const auto row = std::ranges::upper_bound(*seen, client.y, {}, &SeenRow::bottom);
     if (row == seen->end()) return nullptr;
-    if (row->alarm) return ItemOf(row->alarm);
+    if (row->alarm) return ItemOf(row->alarm) ? ItemOf(row->alarm) : HitTest(client);
     const auto node = m_nodes.find(row->node);
     // Its last alert has fired: the next key would mean what was chosen before.
     return node != m_nodes.end() ? node->second : row->node.symbol || row->node.triggered ? m_triggeredRoot : m_pendingRoot;

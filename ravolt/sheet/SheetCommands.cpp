@@ -139,8 +139,10 @@ bool EQuoteView::MayDelete(const char* verb) {
 void EQuoteView::DeleteRow() {
     if (CursorLine() >= m_rows.Count() || !MayDelete()) return;
     const bool wasStock = CurrentQuote() != nullptr;
-    m_rows.Delete(CursorLine());
-    RowsChanged();
+    MoveRows([this] {
+        m_rows.Delete(CursorLine());
+        RowsChanged();
+    });
     if (wasStock) NameSymbolAbove();
     if (const QuoteRecord* next = m_rows.At(CursorLine()); next && next->IsQuote() != wasStock) DoubtCursor(Doubt::OtherKind);
 }

@@ -118,3 +118,14 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     assert chosen in symbols(), f"{chosen} has gone, though he had left the sheet"
     desk.click(title, times=2)
     desk.until(lambda: [view for view in desk.find(kind="EChartView") if "focus" in view.state], "the chart with the keys")
+
+    # Of two that he deletes in a hurry each is the one that he has clicked, though the rows below have moved up in between.
+    desk.menu("File", "New", "Quote Sheet")
+    desk.type("AAA\nBBB\nCCC\nDDD\n")
+    places = [map(str, desk.point(symbol, inside="Quote")) for symbol in ("AAA", "CCC")]
+    time.sleep(1.3)
+    for place in places:
+        desk.hands("mousemove", *place, "click", "1", "sleep", "0.3", "key", "Delete", "sleep", "0.15")
+    desk.sees_no("CCC", inside="Quote")
+    desk.sees("BBB", inside="Quote")
+    desk.sees("DDD", inside="Quote")
