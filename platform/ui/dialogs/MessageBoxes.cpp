@@ -15,6 +15,7 @@
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMessageBox>
@@ -148,7 +149,9 @@ public:
 
 private:
     bool eventFilter(QObject* to, QEvent* event) override {
+        if (event->type() == QEvent::Paint && !m_open.isValid()) m_open.start();
         if (event->type() == QEvent::Paint) m_keys.Shown();
+        if (IsBlindClick(*event)) return true;
         if (event->type() == QEvent::WindowActivate) m_keys.GotKeys();
         if (event->type() != QEvent::KeyPress || m_answers) return false;
         const auto& key = static_cast<const QKeyEvent&>(*event);
@@ -163,6 +166,12 @@ private:
         else if (!m_alone.isActive())
             Answer(*to, key);
         return true;
+    }
+    // A hand on its way can't stop as the box comes up under it.
+    bool IsBlindClick(const QEvent& event) const {
+        constexpr int kSeen = 500; // ms
+        const bool isClick = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
+        return isClick && event.spontaneous() && (!m_open.isValid() || m_open.elapsed() < kSeen);
     }
     void Answer(QObject& to, const QKeyEvent& key) {
         m_alone.disconnect();
@@ -185,6 +194,7 @@ private:
     bool m_answers = false;
     AnswerKeys m_keys;
     QTimer m_alone;
+    QElapsedTimer m_open;
 };
 
 int ShowBox(const std::string& text, UINT type, const std::string& caption, Cause cause = Cause::Command, NextEntry* next = nullptr) {
