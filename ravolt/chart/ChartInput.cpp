@@ -1,5 +1,6 @@
 // Keys and wheel of a chart, and symbols that are dropped on it.
 #include "ECommon/Globals.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Activity.h"
@@ -75,7 +76,7 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
         const bool isPulledThere = pullEnd && mouse.IsNear(*pullEnd, kTremor);
         if (pane > 0 && isPulledThere && HasSelectionOutside(*GetPane(pane))) pane = -1; // he means that
         const bool hasDrawnThere = pane > 0 && GetPane(pane)->Lines().HasDrawnLine();
-        if (m_lastGesture.IsBeforeDialog() && !AgreesToRemoveChosen()) return CQView::OnKeyUp(key, repeat, flags);
+        if (!AgreesToRemoveChosen()) return CQView::OnKeyUp(key, repeat, flags);
         const bool mayMeanPane = pane > 0 && (HasSelectionOutside(*GetPane(pane)) || (HasClickOutside(*GetPane(pane)) && !hasDrawnThere));
         if (mayMeanPane ? AgreesToRemovePane(*GetPane(pane))
                         : !m_lines.Ask(&PaneLines::DeleteSelectedLine) && !m_studies.DeleteSelectedInSight() && pane > 0) {
@@ -151,12 +152,15 @@ bool EChartView::AgreesToRemovePane(const CDataPane& pane) {
     return AfxMessageBox("Remove " + name + "? " + where, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && FromWindowHandle(self);
 }
 
-// He may mean an alert that has just fired.
+// He may mean an alert that has just fired, or what he has chosen in another program. A line that he has only drawn shows no handles, and
+// is forgotten soon.
 bool EChartView::AgreesToRemoveChosen() {
-    const auto hasChosen = [](const auto& pane) {
-        return pane->Lines().GetSelectedLine() || pane->Lines().HasDrawnLine() || pane->Studies().SelectedStudy();
-    };
-    if (std::ranges::none_of(m_arrPanes, hasChosen)) return true;
+    constexpr uint64_t kMemory = 10'000; // ms
+    const auto isSelected = [](const auto& pane) { return pane->Lines().GetSelectedLine() || pane->Studies().SelectedStudy(); };
+    const auto isDrawn = [](const auto& pane) { return pane->Lines().HasDrawnLine(); };
+    const bool hasSelected = std::ranges::any_of(m_arrPanes, isSelected), hasDrawn = std::ranges::any_of(m_arrPanes, isDrawn);
+    const bool isForgotten = !hasSelected && TickCount64() - m_lastGesture.Time() > kMemory;
+    if (!(hasSelected || hasDrawn) || !(isForgotten || m_lastGesture.IsLongAgo())) return true;
     const HWND self = m_hWnd;
     constexpr char kQuestion[] = "Remove what you have selected or drawn in the chart?";
     return AfxMessageBox(kQuestion, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && FromWindowHandle(self);

@@ -18,9 +18,11 @@ void LastGesture::TakePull() {
     m_pullEnd = GetCursorPos();
 }
 
-bool LastGesture::IsBeforeDialog() const {
+bool LastGesture::IsLongAgo() const {
+    constexpr uint64_t kClick = 500; // ms; behind a click there the program has the keys a moment later
     const CWnd* pressed = IsLatest() ? nullptr : PressedWindow();
-    return NoticeTime() > m_time || (pressed && dynamic_cast<const CDialog*>(pressed->GetTopLevelParent()));
+    return NoticeTime() > m_time || ReturnTime() > m_time + kClick
+           || (pressed && dynamic_cast<const CDialog*>(pressed->GetTopLevelParent()));
 }
 
 bool LastGesture::IsLatest() const { return m_press == PressCount(); }

@@ -13,8 +13,9 @@ public:
     void TakePress(const CDataPane* pane); // of any button; null beside the panes
     void TakePull();                       // that press has moved the bars, so it was no click
 
-    bool IsLatest() const;       // nothing else was pressed since, on the whole screen
-    bool IsBeforeDialog() const; // that leaves the keys to the chart: it has come up, or was pulled aside, since
+    bool IsLatest() const; // nothing else was pressed since, on the whole screen
+    uint64_t Time() const { return m_time; }
+    bool IsLongAgo() const; // he has been in another program since, or an alert's dialog has come up, or was pulled aside
     const std::optional<CPoint>& PullEnd() const { return m_pullEnd; } // on the screen; none behind a click
     const CDataPane* ClickedPane() const { return m_clickedPane; }     // behind a pull, that of the click before; it may be gone
 
