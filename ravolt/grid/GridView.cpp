@@ -80,6 +80,16 @@ void GridView::OnSize(UINT kind, int cx, int cy) {
     Relayout();
 }
 
+void GridView::OnSetFocus(CWnd* old) {
+    CQView::OnSetFocus(old);
+    MarkLine(m_cursorLine, LineState::Damaged);
+}
+
+void GridView::OnKillFocus(CWnd* next) {
+    CQView::OnKillFocus(next);
+    MarkLine(m_cursorLine, LineState::Damaged);
+}
+
 void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     if (!activate) EndEdit();
     MarkLine(m_cursorLine, LineState::Damaged);

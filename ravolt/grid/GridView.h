@@ -145,7 +145,7 @@ protected:
     virtual void OnColumnsChanged() {}                // their order, fields or widths
     virtual void OnLookChanged() {}                   // font or grid lines
     bool IsAimedAt() const;                           // the mouse moves over the lines, or did so just now; a click may follow
-    void MoveRows(const std::function<void()>& move); // unasked; a click that is on its way then means the row that stood there
+    void MoveRows(const std::function<void()>& move); // a click that is on its way then means the row that stood there
     int HoveredColumn() const; // whose title the pointer was moved onto since the cursor last moved; -1: none, or the keys were elsewhere
     void ColumnsEdited(bool changed); // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 
@@ -188,6 +188,8 @@ protected:
 
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
     int OnCreate(CREATESTRUCT& create) override;
+    void OnSetFocus(CWnd* old) override;
+    void OnKillFocus(CWnd* next) override;
     void OnSize(UINT kind, int cx, int cy) override;
     void OnPaint() override;
     BOOL OnEraseBkgnd(CDC&) override { return TRUE; }

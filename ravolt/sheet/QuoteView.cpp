@@ -155,11 +155,11 @@ void EQuoteView::OnLookChanged() {
 
 // ---- Rows
 
-void EQuoteView::RowsChanged() {
+void EQuoteView::RowsChanged(bool byUser) {
     m_resortNeeded = true;
     Frame().MarkWorkspaceDirty();
     OpenWaitingRows();
-    LinesChanged(true);
+    LinesChanged(byUser);
 }
 
 QuoteRecord* EQuoteView::AddRowFromExpression(int line, const std::string& text) {

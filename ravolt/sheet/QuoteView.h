@@ -17,7 +17,7 @@ public:
 
     // Whoever changes the rows calls RowsChanged afterwards.
     SheetRows& Rows() { return m_rows; }
-    void RowsChanged();
+    void RowsChanged(bool byUser = true);
     QuoteRecord* AddRowFromExpression(int line, const std::string& text); // in place of what is there; an empty text clears the line
     void LoadSymbolList(std::span<const std::string> lines, const std::string& title, SymbolList kind = SymbolList::OneComment);
     void SetCurrentRow(int line, bool link);
@@ -103,6 +103,7 @@ private:
         const QuoteRecord* row = CurrentQuote();
         return row ? AlarmPreset{.symbol = row->GetExpr(), .lastDay = row->StoredLastDay()} : AlarmPreset{};
     }
+    bool IsFramedMeant() const override; // a free line is for the next symbol, while the sheet has the keys
     void OnHeaderClick(int column) override;
     void OnHeaderMenu(int column, CPoint screen) override;
     void OnLineClick(int line, int column) override;

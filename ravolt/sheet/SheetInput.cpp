@@ -37,6 +37,8 @@ void EQuoteView::SetCurrentRow(int line, bool link) {
 
 // ---- Keys
 
+bool EQuoteView::IsFramedMeant() const { return m_rows.At(CursorLine()) ? GridView::IsFramedMeant() : GetFocus() == this || IsEditing(); }
+
 // Behind Show Symbol in a dialog it would take that symbol away again.
 bool EQuoteView::IsMeantForDialog() const {
     const CWnd* pressed = IsCursorLatest() ? nullptr : PressedWindow();
@@ -220,7 +222,7 @@ void EQuoteView::InsertRows(int line, std::vector<SheetRows::Row> rows, bool sor
     const QuoteRecord* last = rows.empty() ? nullptr : rows.back().get();
     m_rows.Insert(line, std::move(rows));
     MoveCursorAlong(chosen ? m_rows.LineOf(chosen) : next);
-    RowsChanged();
+    RowsChanged(IsCursorLatest()); // behind a symbol that he has typed since he asked for them, that stays in the bar
     if (sorts) SortRows();
     if (chosen) DoubtCursor(Doubt::NewRows);
     RevealCursor(CursorLine());
