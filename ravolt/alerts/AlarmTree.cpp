@@ -231,7 +231,8 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
         return;
     const bool isExpected = IsExpected(id);
     if (++m_changesInTurn == 1) m_seen.Keep(RowsInSight());
-    if (isExpected && alarm) m_seen = {}; // behind a deletion he may be on his way to the next
+    if (isExpected) m_seen = {};
+    if (!alarm && m_changesInTurn == 1) m_seen.Keep(RowsInSight(), true); // he may be on his way to the next
     if (m_changesInTurn > kMostSingleChanges) return;
     const HTREEITEM aimedAt = RowThatStays(ItemOf(id));
     CRect place;

@@ -122,10 +122,10 @@ void GridView::OnMouseMove(UINT flags, CPoint point) {
 
 bool GridView::IsAimedAt() const { return TickCount64() - m_pointerMoved < kAimMs; }
 
-void GridView::MoveRows(const std::function<void()>& move) {
+void GridView::MoveRows(const std::function<void()>& move, bool isOwn) {
     std::vector<const void*> before = RowsInSight();
     move();
-    if (RowsInSight() != before) m_seen.Keep(std::move(before));
+    if (RowsInSight() != before) m_seen.Keep(std::move(before), isOwn);
 }
 
 std::vector<const void*> GridView::RowsInSight() const {

@@ -142,10 +142,10 @@ protected:
     Doubt DoubtOfKey() const { return m_touch.DoubtOfKey(*this, m_hasReturned ? nullptr : GetParentFrame()); }
     void DeleteColumn(int column, const std::string& row); // asks who has chosen that row since he last changed the columns: he may mean it
 
-    virtual void OnColumnsChanged() {}                // their order, fields or widths
-    virtual void OnLookChanged() {}                   // font or grid lines
-    bool IsAimedAt() const;                           // the mouse moves over the lines, or did so just now; a click may follow
-    void MoveRows(const std::function<void()>& move); // a click that is on its way then means the row that stood there
+    virtual void OnColumnsChanged() {} // their order, fields or widths
+    virtual void OnLookChanged() {}    // font or grid lines
+    bool IsAimedAt() const;            // the mouse moves over the lines, or did so just now; a click may follow
+    void MoveRows(const std::function<void()>& move, bool isOwn = false); // a click that is on its way then means the row that stood there
     int HoveredColumn() const; // whose title the pointer was moved onto since the cursor last moved; -1: none, or the keys were elsewhere
     void ColumnsEdited(bool changed); // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 

@@ -139,10 +139,11 @@ bool EQuoteView::MayDelete(const char* verb) {
 void EQuoteView::DeleteRow() {
     if (CursorLine() >= m_rows.Count() || !MayDelete()) return;
     const bool wasStock = CurrentQuote() != nullptr;
-    MoveRows([this] {
+    const auto remove = [this] {
         m_rows.Delete(CursorLine());
         RowsChanged();
-    });
+    };
+    MoveRows(remove, true);
     if (wasStock) NameSymbolAbove();
     if (const QuoteRecord* next = m_rows.At(CursorLine()); next && next->IsQuote() != wasStock) DoubtCursor(Doubt::OtherKind);
 }

@@ -13,10 +13,11 @@ class RowsBeforeMove {
 public:
     using Rows = std::vector<Row>;
 
-    void Keep(Rows inSight) { // until now
+    // Until now. Behind his own deletion a resting hand means what has come up.
+    void Keep(Rows inSight, bool isOwn = false) {
         std::erase_if(m_moves, [](const Move& move) { return !move.IsUnseen(); });
-        m_moves.push_back({TickCount64(), GetCursorPos(), std::move(inSight)});
-        NoteMove();
+        m_moves.push_back({TickCount64(), GetCursorPos(), std::move(inSight), isOwn});
+        if (!isOwn) NoteMove();
     }
     void NoteMove() { m_lastMove = TickCount64(); } // by what the user does: he clicks what stands there now, but maybe too soon
     void Forget() { m_moves.clear(); }              // he has scrolled, and sees where they are
@@ -35,8 +36,11 @@ private:
         uint64_t time;
         CPoint mouse; // then, on the screen
         Rows before;
+        bool isOwn;
         // A finger that presses moves the mouse a little.
-        bool IsUnseen() const { return GetCursorPos().IsNear(mouse, {4, 4}) ? ClickTime() < time + kAtRest : WasHandOnItsWay(time); }
+        bool IsUnseen() const {
+            return GetCursorPos().IsNear(mouse, {4, 4}) ? !isOwn && ClickTime() < time + kAtRest : WasHandOnItsWay(time);
+        }
     };
     std::vector<Move> m_moves; // the oldest first
     uint64_t m_lastMove = 0;
