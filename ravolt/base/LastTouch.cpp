@@ -15,6 +15,9 @@ void LastTouch::Stay(const CWnd& window) {
     if (PressCount() == m_presses + 1 && PressedWindow() == &window) ++m_presses;
 }
 
+uint32_t LastTouch::PressesSince() const { return PressCount() - m_presses; }
+bool LastTouch::HasNoticeSince() const { return NoticeTime() > m_time; }
+
 // Behind a click there the program has the keys a moment later.
 bool LastTouch::HasReturnedSince() const {
     constexpr uint64_t kClick = 500; // ms
@@ -24,9 +27,9 @@ bool LastTouch::HasReturnedSince() const {
 Doubt LastTouch::DoubtOfKey(const CWnd& window, const CWnd* frame) const {
     if (!m_time) return Doubt::NothingChosen;
     if (HasReturnedSince()) return Doubt::OtherProgram;
-    if (NoticeTime() > m_time) return Doubt::Notice;
+    if (HasNoticeSince()) return Doubt::Notice;
     const CWnd* pressed = PressedWindow();
-    const uint32_t presses = PressCount() - m_presses;
+    const uint32_t presses = PressesSince();
     if (presses > 1 || (presses == 1 && !(pressed && (pressed == &window || pressed == frame)))) return Doubt::OtherWindow;
     if (WheelCount() != m_wheels && WheeledWindow() != &window) return Doubt::OtherWindow;
     constexpr CSize kAtRest{8, 8};

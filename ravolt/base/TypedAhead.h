@@ -1,6 +1,7 @@
-// For dialogs that open unasked, perhaps just as the user begins to type or click something else.
+// For dialogs that come up perhaps just as the user begins to type or click something else.
 #pragma once
 #include "platform/core/include/Clock.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Wnd.h"
 
 #include <algorithm>
@@ -9,9 +10,8 @@ class TypedAhead {
 public:
     void Begin() {                                  // as the dialog opens
         constexpr uint64_t kFromMouseToKeys = 1000; // ms; his click has just been lost on the window below
-        constexpr uint64_t kSeen = 500;             // until then a hand on its way can't stop
         m_closedUntil = TickCount64() + kFromMouseToKeys;
-        m_noClickUntil = TickCount64() + kSeen;
+        m_noClickUntil = TickCount64() + kSeenTime;
     }
     bool HoldsBack() const { return TickCount64() < m_closedUntil; }
     // True for a key or click that was still meant for another window; his fingers have to pause first.

@@ -1,9 +1,8 @@
 // The last press of the mouse in a chart: a click, or a pull of its bars. Delete asks before it removes another pane than the clicked one.
 // Owned by the chart.
 #pragma once
-#include "platform/core/include/Geometry.h"
+#include "ravolt/base/LastTouch.h"
 
-#include <cstdint>
 #include <optional>
 
 class CDataPane;
@@ -13,15 +12,14 @@ public:
     void TakePress(const CDataPane* pane); // of any button; null beside the panes
     void TakePull();                       // that press has moved the bars, so it was no click
 
-    bool IsLatest() const; // nothing else was pressed since, on the whole screen
-    uint64_t Time() const { return m_time; }
+    bool IsLatest() const { return !m_touch.PressesSince(); } // on the whole screen
+    uint64_t Time() const { return m_touch.Time(); }          // as TickCount64() counts
     bool IsLongAgo() const; // he has been in another program since, or an alert's dialog has come up, or was pulled aside
     const std::optional<CPoint>& PullEnd() const { return m_pullEnd; } // on the screen; none behind a click
     const CDataPane* ClickedPane() const { return m_clickedPane; }     // behind a pull, that of the click before; it may be gone
 
 private:
-    uint32_t m_press = 0; // as PressCount() counts
-    uint64_t m_time = 0;  // as TickCount64() counts
+    LastTouch m_touch;
     const CDataPane* m_clickedPane = nullptr;
     const CDataPane* m_clickedBefore = nullptr; // null when something outside the chart was pressed between
     std::optional<CPoint> m_pullEnd;

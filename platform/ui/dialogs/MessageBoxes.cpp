@@ -5,6 +5,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/qt.h"
 #include "platform/ui/dialogs/ToolkitDialog.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/AnswerKeys.h"
 #include "platform/ui/include/Notice.h"
 #include "platform/ui/include/WinApp.h"
@@ -169,9 +170,8 @@ private:
     }
     // A hand on its way can't stop as the box comes up under it.
     bool IsBlindClick(const QEvent& event) const {
-        constexpr int kSeen = 500; // ms
         const bool isClick = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
-        return isClick && event.spontaneous() && (!m_open.isValid() || m_open.elapsed() < kSeen);
+        return isClick && event.spontaneous() && (!m_open.isValid() || m_open.elapsed() < qint64(kSeenTime));
     }
     void Answer(QObject& to, const QKeyEvent& key) {
         m_alone.disconnect();
