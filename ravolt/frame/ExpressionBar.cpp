@@ -116,7 +116,8 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
     }
     if (!withInterval) {
         if (symbol.empty()) return false;
-        text = m_strToolbarSymbol = symbol;
+        text = symbol;
+        if (!IsWriting()) m_strToolbarSymbol = symbol; // else Escape still brings the old one back
         return true;
     }
 
@@ -187,6 +188,10 @@ void ExpressionBar::Show(std::string expression, const ShowExpressionOptions& op
     } else
         m_strToolbarSymbol = expression.substr(0, comma);
     RefreshWholeDay(intervalBox->GetWindowText());
+    NameInRows();
+}
+
+void ExpressionBar::NameInRows() const {
     if (auto* rows = dynamic_cast<GridView*>(Frame().GetTopView())) rows->NoteNamed(m_strToolbarSymbol);
 }
 

@@ -80,6 +80,7 @@ private:
     void WriteSymbol(const std::string& text); // in its box, and the keys go on there
     void WriteAtRest(UINT character);
     void TellTyped() const; // in the status line, as long as the bar itself is hidden
+    void NameInRows() const;
     void OnFocusLeft();
     void OnIntervalFocused();
     void SelectInterval();

@@ -48,6 +48,7 @@ void ExpressionBar::DropTyped() {
         SymbolBox()->SetWindowText(m_strToolbarSymbol);
         IntervalBox()->SetWindowText(m_strToolbarInterval);
         RefreshWholeDay(m_strToolbarInterval);
+        NameInRows();
     }
     if (IsWriting()) Enter(Phase::Resting);
     m_typed = {false, false};
@@ -459,7 +460,10 @@ void ExpressionBar::OnGiveUp() {
     if (ReturnKeys() || !view) return;
     view->SetFocus();
     if (Frame().IsTopView(view)) view->OnActivateView(TRUE, view, view);
-    if (!hadTyped) view->SendMessage(WM_KEYDOWN, VK_ESCAPE, 1); // he may have a drawing tool in hand
+    if (hadTyped)
+        m_frame.PutToolAway(); // the letters may have been meant for a note
+    else
+        view->SendMessage(WM_KEYDOWN, VK_ESCAPE, 1); // he may have begun a line
 }
 
 void ExpressionBar::NoteClick(const CWnd* target) {
