@@ -171,7 +171,11 @@ BOOL CDlgPosition::OnInitDialog() {
 // Who types or pastes the price right behind the shares has got to Long and Short, which have no use for it. A date's slash leads on.
 BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
     const CWnd* focus = GetFocus();
-    if (message.message == WM_KEYDOWN && message.wParam == VK_BACK && focus == GetDlgItem(kShares)) TakeSignBack();
+    if (message.message == WM_KEYDOWN && focus == GetDlgItem(kShares)) {
+        if (message.wParam == VK_BACK) TakeSignBack();
+        if (message.wParam == VK_UP) return TRUE; // in tables arrows end an entry. Here they would buy or sell a share
+        if (message.wParam == VK_DOWN) return GotoDlgCtrl(GetDlgItem(kPrice)), TRUE;
+    }
     for (const UINT part : {kMonth, kDay})
         if (message.message == WM_CHAR && message.wParam == '/' && focus == GetDlgItem(part))
             return GotoDlgCtrl(GetDlgItem(part + 1)), TRUE;
@@ -272,11 +276,13 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
 
 void CDlgPosition::OnOK() {
     const Position before = m_position;
+    const HWND typedIn = GetFocus() ? GetFocus()->m_hWnd : 0;
     if (!UpdateData(TRUE)) return;
     if (m_replaceQuestion.empty() || m_position == before
         || MessageBox(m_replaceQuestion, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES)
         return EndDialog(IDOK);
     m_position = before;
+    GotoDlgCtrl(FromWindowHandle(typedIn)); // selected, or the next number would join the refused one
 }
 
 // The spins only tell the direction: they know neither fractions nor dates.

@@ -8,7 +8,24 @@ with Desk() as desk:
     desk.click("IBM", inside="Watch List")  # blocked by the dialog, whose "0" stays marked
     desk.type("250")
     desk.sees("250", inside="Position")
-    desk.press("Escape")
+    desk.click("IBM", inside="Watch List", times=2)  # as if that ended the entry: the next number doesn't join it
+    desk.type("40")
+    desk.sees("40", inside="Position")
+    desk.type("0")
+    desk.press("Down")  # to the price, and sells no share
+    desk.type("45.5\n")
+    desk.sees_no("Position", kind="Dialog")
+    desk.type("IBM\n")
+    desk.click("IBM", inside="Watch List")
+    desk.type("XYZ\n")
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.type("50\n")
+    desk.answer("*XYZ has a position of 400 shares at 45.50*", "n")
+    desk.gets_keys("Position")
+    desk.type("0\n")  # in the refused one's place
+    desk.answer("*XYZ has a position of 400 shares*", "y")
+    desk.sees_no("Position", kind="Dialog")
 
     # A proposed target stays marked while he looks at the rest of its dialog.
     stock = desk.sees("XYZ", inside="Watch List")

@@ -1,6 +1,9 @@
 #include "platform/ui/dialogs/OwnerBlock.h"
 
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/dialogs/DialogEngine.h"
+#include "platform/ui/dialogs/DialogKeys.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/input/ClickSeries.h"
 #include "platform/ui/input/Focus.h"
@@ -103,6 +106,15 @@ QWidget& OwnerBlock::Front(QWidget& window) {
     return toolkit ? Topmost(*toolkit) : front;
 }
 
+// Who opens something in a blocked window takes the number that he has left in the dialog for entered. The next one doesn't join it.
+void OwnerBlock::NoteClick(QWidget& window, bool isDouble) {
+    QWidget& front = Front(window);
+    if (&front == &window) return KeepInSight(window);
+    WindowPeer* field = isDouble ? WindowPeer::Of(front.focusWidget()) : nullptr;
+    if (field && IsNumber(field->Wnd().GetWindowText())) FocusByKey(field->Wnd());
+    MessageBeep();
+}
+
 // While a dialog opens, the desktop still gives the keys to the window below. They are meant for the dialog already.
 bool OwnerBlock::PassKeyOn(QWidget& widget, QEvent& event) {
     QWidget& dialog = Front(*widget.window());
@@ -134,7 +146,8 @@ bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
         ReturnTo(LastWithKeys());
     if (s_blocks.empty() || s_blocks.back() != this) return false; // the newest sees to all
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) return PassKeyOn(*widget, *event);
-    if (event->type() == QEvent::MouseButtonPress && &Front(*widget->window()) == widget->window()) KeepInSight(*widget->window());
+    const bool isDouble = event->type() == QEvent::MouseButtonDblClick;
+    if (isDouble || event->type() == QEvent::MouseButtonPress) NoteClick(*widget->window(), isDouble);
     if (event->type() != QEvent::WindowActivate || !widget->isWindow()) return false;
     if (&Front(*widget) == widget) return KeepInSight(*widget), false;
     QTimer::singleShot(0, widget, [widget] {

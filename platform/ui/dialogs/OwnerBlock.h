@@ -26,6 +26,7 @@ private:
     static OwnerBlock* NewestOver(HWND window);
     static QWidget& Front(QWidget& window);
     static QWidget* Question();
+    static void NoteClick(QWidget& window, bool isDouble);
     static bool PassKeyOn(QWidget& widget, QEvent& event);
     void GiveKeysBack(const QWidget& dialog);
 
