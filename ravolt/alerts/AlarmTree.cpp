@@ -230,9 +230,10 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
                                              && shown->second.node.over == alarm->m_isOver)
         return;
     const bool isExpected = IsExpected(id);
-    if (++m_changesInTurn == 1) m_seen.Keep(RowsInSight());
-    if (isExpected) m_seen = {};
-    if (!alarm && m_changesInTurn == 1) m_seen.Keep(RowsInSight(), true); // he may be on his way to the next
+    if (++m_changesInTurn == 1) {
+        if (isExpected) m_seen = {};
+        m_seen.Keep(RowsInSight(), isExpected); // also then he may be on his way to another one
+    }
     if (m_changesInTurn > kMostSingleChanges) return;
     const HTREEITEM aimedAt = RowThatStays(ItemOf(id));
     CRect place;
@@ -285,7 +286,10 @@ HTREEITEM AlarmTree::MeantBy(CPoint client) const {
     if (!seen) return HitTest(client);
     const auto row = std::ranges::upper_bound(*seen, client.y, {}, &SeenRow::bottom);
     if (row == seen->end()) return nullptr;
-    if (row->alarm) return ItemOf(row->alarm) ? ItemOf(row->alarm) : HitTest(client);
+    if (row->alarm) {
+        const HTREEITEM item = ItemOf(row->alarm);
+        return item ? item : HitTest(client);
+    }
     const auto node = m_nodes.find(row->node);
     // Its last alert has fired: the next key would mean what was chosen before.
     return node != m_nodes.end() ? node->second : row->node.symbol || row->node.triggered ? m_triggeredRoot : m_pendingRoot;

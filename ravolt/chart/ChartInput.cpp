@@ -118,7 +118,11 @@ void EChartView::TakePress() {
     m_restingMouse.reset();
     CPoint place = PressPlace();
     ScreenToClient(place);
-    m_lastGesture.TakePress(GetPane(PaneAt(place)));
+    const CDataPane* pane = GetPane(PaneAt(place));
+    if (const auto* seen = m_seenPanes.MeantByClick()) // another one may have stood there as he set out
+        for (const SeenPane& before : *seen)
+            if (before.place.PtInRect(place)) pane = before.pane;
+    m_lastGesture.TakePress(pane);
 }
 
 void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }

@@ -111,6 +111,9 @@ void EChartView::RemovePane(CDataPane& pane) {
 
 void EChartView::RemovePaneAt(int index) {
     if (index <= 0 || index >= int(m_arrPanes.size())) return;
+    std::vector<SeenPane> before;
+    for (const auto& pane : m_arrPanes) before.push_back({pane->GetRect(), pane.get()});
+    m_seenPanes.Keep(std::move(before), true);
     const auto gone = std::move(m_arrPanes[size_t(index)]);
     m_arrPanes.erase(m_arrPanes.begin() + index);
     m_arrPanes[0]->SetHeightPercent(m_arrPanes[0]->GetHeightPercent() + gone->GetHeightPercent());

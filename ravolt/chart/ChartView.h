@@ -1,6 +1,7 @@
 // The window of one chart. Its parts do the work; here are its panes, how it is painted, and what the frame, the panes and the user tell
 // it. Its files: ChartView (life, messages and notices), ChartLayout (panes and painting), ChartInput (keys, and text that is dropped).
 #pragma once
+#include "platform/ui/include/RowsBeforeMove.h"
 #include "ravolt/base/Document.h"
 #include "ravolt/base/QView.h"
 #include "ravolt/chart/ChartCommands.h"
@@ -157,6 +158,11 @@ private:
     bool m_bWasMinimized = false, m_isMaximized = false;
     std::map<HWND, CPoint> m_otherPlaces; // of the Data Window and the snapshot bar: in the small chart while it is maximized, and back
     bool m_deletes = false;               // when the key is released
+    struct SeenPane {
+        CRect place;
+        const CDataPane* pane;
+    };
+    RowsBeforeMove<SeenPane> m_seenPanes;
     std::optional<CPoint> m_restingMouse; // since the keys came by themselves, or since he deleted something: he doesn't think of it
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Chart};
 };

@@ -62,7 +62,9 @@ bool GridView::StoreEdit(UINT key) {
     const std::string text = m_editor.GetWindowText();
     EndEdit();
     ShowColumnsAgain();
-    return OnEdited(text, key);
+    bool isStored = false;
+    MoveRows([&] { isStored = OnEdited(text, key); }, true); // the last line's entry makes room for the next
+    return isStored;
 }
 
 bool GridView::KeepTyped() {
@@ -82,6 +84,15 @@ void GridView::EndEdit() {
     if (GetFocus() == &m_editor) SetFocus();
     if (IsEditing()) m_editor.DestroyWindow();
     m_editsCursorLine = false;
+}
+
+void GridView::EndUntouchedEdit() {
+    if (!IsEditing() || m_editor.GetWindowText() != m_textBeforeEdit) return;
+    int start = 0, end = 0;
+    m_editor.GetSel(start, end);
+    if (start || end != int(m_textBeforeEdit.size())) return;
+    EndEdit();
+    ShowColumnsAgain();
 }
 
 // ---- The mouse
@@ -124,8 +135,9 @@ bool GridView::IsAimedAt() const { return TickCount64() - m_pointerMoved < kAimM
 
 void GridView::MoveRows(const std::function<void()>& move, bool isOwn) {
     std::vector<const void*> before = RowsInSight();
-    move();
-    if (RowsInSight() != before) m_seen.Keep(std::move(before), isOwn);
+    const HWND self = m_hWnd;
+    move(); // may ask
+    if (FromWindowHandle(self) && RowsInSight() != before) m_seen.Keep(std::move(before), isOwn);
 }
 
 std::vector<const void*> GridView::RowsInSight() const {
@@ -147,7 +159,12 @@ int GridView::LineOf(const void* row, int otherwise) const {
 
 int GridView::MeantLine(CPoint point) const {
     const int line = LineAt(point.y);
-    return LineOf(RowSeenOn(line, m_seen.MeantByClick()), line);
+    if (line == m_cursorLine && !RowOnLine(line)) return line; // he has just inserted it, or is about to fill it
+    const auto* seen = m_seen.MeantByClick();
+    if (const void* row = RowSeenOn(line, seen)) return LineOf(row, line);
+    for (int above = line - 1; seen && above >= m_topLine; --above) // an empty one has moved with the row above it
+        if (const void* row = RowSeenOn(above, seen)) return LineOf(row, above) + line - above;
+    return line;
 }
 
 int GridView::LineBeside(int step) const {

@@ -202,7 +202,7 @@ void GridView::UpdateBars() {
         SetScrollInfo(SB_HORZ, {.nMax = std::max(first, LastFirst()) + page - 1, .nPage = UINT(page), .nPos = first});
     }
     m_updatingBars = false;
-    if (cursorInSight) RevealCursor(m_cursorLine); // a new bar may cover its line
+    if (cursorInSight && m_cursorLine < LineCount()) RevealCursor(m_cursorLine); // a new bar may cover its row
 }
 
 void GridView::ScrollTo(int topLine) {
@@ -401,7 +401,7 @@ void GridView::ColumnsChanged() {
     EndEdit();
     m_rowIsLatest = false;
     OnColumnsChanged();
-    Relayout();
+    MoveRows([this] { Relayout(); }, true); // a wider one may bring a bar
 }
 
 int GridView::HoveredColumn() const { return GetFocus() == this ? m_hoveredColumn : -1; }

@@ -154,6 +154,7 @@ protected:
     static constexpr UINT kMostTyped = 512;
     void BeginEdit(int line, int column, const std::string& text, bool selectAll, UINT mostTyped = kMostTyped);
     void EndEdit();
+    void EndUntouchedEdit();                                                          // nothing has been typed or chosen in it
     virtual bool OnTyped(const std::string& /*text*/) { return false; }               // true: it is stored as it is typed
     virtual bool OnEdited(const std::string& /*text*/, UINT /*key*/) { return true; } // false: the user keeps what is there
 

@@ -57,7 +57,7 @@ public:
     void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
 
 private:
-    enum Timer : UINT { kSecondTimer = 1, kSortTimer = 3, kSourceTimer = 4, kOpenTimer = 7, kUpdateTimer = 777 };
+    enum Timer : UINT { kSecondTimer = 1, kSortTimer = 3, kSourceTimer = 4, kOpenTimer = 7, kLookTimer = 8, kUpdateTimer = 777 };
 
     // QuoteView.cpp: life, live quotes and cells
     LRESULT OnCursorTime(WPARAM, LPARAM time);
@@ -122,6 +122,7 @@ private:
     void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override;
     void RunMenu(CMenu& menu, CPoint screen);
     void BeginCellEdit(const std::string& first = "");
+    void EditClickedSymbol();
     void BeginCommentEdit(int column);
     bool IsCommentClicked() const;     // in a row that can have one
     void RefuseComment(FieldId field); // of a total

@@ -109,7 +109,10 @@ void EQuoteView::StopSorting() {
 
 void EQuoteView::InsertRow(const std::string& text) {
     StopSorting();
-    if (m_rows.Insert(CursorLine(), m_rows.Make(text))) RowsChanged();
+    const auto insert = [&] {
+        if (m_rows.Insert(CursorLine(), m_rows.Make(text))) RowsChanged();
+    };
+    MoveRows(insert, true);
     SetCursorLine(CursorLine());
     SetFocus(); // behind a typed symbol the bar has it, and would take what he types for the new row
 }

@@ -96,10 +96,21 @@ void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
 
 void EQuoteView::BeginCellEdit(const std::string& first) {
     if (IsEditing()) return;
+    KillTimer(kLookTimer);
     const std::string old = NameAtCursor();
     const int column = m_strip.Find(Snap::Symbol);
     m_editedField = Snap::Symbol;
     BeginEdit(CursorLine(), column >= 0 ? column : m_strip.First(), first.empty() ? old : first, first.empty(), kMostPasted);
+}
+
+// In other programs a double click opens the stock. Who then looks at its charts types the next one for them, and not in its place.
+void EQuoteView::EditClickedSymbol() {
+    constexpr UINT kLookMs = 2500;
+    BeginCellEdit();
+    SetTimer(kLookTimer, kLookMs, [this] {
+        KillTimer(kLookTimer);
+        if (m_editedField == Snap::Symbol && !IsMenuOpen()) EndUntouchedEdit(); // and not a comment's, which has come since
+    });
 }
 
 void EQuoteView::BeginCommentEdit(int column) {
@@ -238,12 +249,13 @@ void EQuoteView::ShowAdded(const QuoteRecord* row) {
 void EQuoteView::InsertLines(int line, std::span<const std::string> texts, bool sorts) {
     std::vector<SheetRows::Row> rows;
     for (const std::string& text : texts) rows.push_back(MakeTypedRow(text));
-    InsertRows(line, std::move(rows), sorts);
+    MoveRows([&] { InsertRows(line, std::move(rows), sorts); }, true);
 }
 
 // A list that was copied in another program fills the lines below too. Answers how many; nothing when the user keeps what is there.
 std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
     const QuoteRecord* old = m_rows.At(CursorLine());
+    const std::string replaced = CurrentQuote() ? CurrentQuote()->GetExpr() : "";
     const bool isDivider = text.starts_with('#') || (old && old->Kind() == QuoteRowKind::Divider);
     const PastedSymbols pasted = isDivider && text.find('\n') == std::string::npos ? PastedSymbols{.lines = {text}} : ReadPasted(text);
     const std::vector<std::string>& lines = pasted.lines;
@@ -252,6 +264,8 @@ std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
     if ((!lines.empty() || text.empty()) && !StoreTypedSymbol(lines.empty() ? "" : lines.front())) return {};
     if (lines.size() > 1) InsertLines(CursorLine() + 1, std::span(lines).subspan(1), m_order.field != m_editedField); // else OnEdited does
     TellLeftOut(pasted);
+    if (!replaced.empty() && CurrentQuote() && CurrentQuote()->GetExpr() != replaced && !Frame().HasNote(this))
+        Frame().SetNote(Format("%s has taken the place of %s.", CurrentQuote()->GetExpr(), replaced), this);
     return std::max(int(lines.size()) - 1, 0);
 }
 
@@ -359,7 +373,7 @@ void EQuoteView::OnLineDoubleClick(int line, int column) {
     // A divider such as "# PAIR IBM 1 XYZ 2" fills the windows that show the legs of a pair, or their ratio.
     if (!row->IsQuote()) return TellViews(Frame().ChildViews(), [request = m_rows.Label(line)](CQView& view) { view.FollowPair(request); });
     const bool isFigure = IsPositionField(field) || FindQuoteField(field).AllowsAlerts(); // a number typed there is no symbol
-    if (field == Snap::Symbol || (column == 0 && !isFigure)) return BeginCellEdit();
+    if (field == Snap::Symbol || (column == 0 && !isFigure)) return EditClickedSymbol();
     const bool alertAtPrice = (field == Field::Basis || field == Field::Stop) && IsKeyPressed(VK_SHIFT);
     if (IsPositionField(field) && !alertAtPrice) return EditPosition(field);
     AddAlertByDoubleClick(*this);

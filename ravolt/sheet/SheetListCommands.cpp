@@ -170,7 +170,7 @@ void EQuoteView::FillFromSymbolSet() {
     }
     if (m_insertionMode != InsertionMode::Insert) m_chains.Replace({});
     if (!m_awaitedChain.empty()) m_chains.Add(m_awaitedChain, rows);
-    if (m_insertionMode == InsertionMode::Insert) return InsertRows(CursorLine(), std::move(rows));
+    if (m_insertionMode == InsertionMode::Insert) return MoveRows([&] { InsertRows(CursorLine(), std::move(rows)); });
     m_rows.Assign(std::move(rows));
     ResetView();
     if (!industry.empty()) SetSheetTitle(industry);

@@ -129,3 +129,21 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.sees_no("CCC", inside="Quote")
     desk.sees("BBB", inside="Quote")
     desk.sees("DDD", inside="Quote")
+
+    # So it is behind a row that he has inserted.
+    first, last = (map(str, desk.point(symbol, inside="Quote")) for symbol in ("BBB", "DDD"))
+    desk.hands("mousemove", *first, "click", "1", "sleep", "0.3", "key", "Insert", "mousemove", *last, "sleep", "0.2", "click", "1")
+    desk.until(lambda: desk.field("Symbol:").text.endswith("DDD"), "the stock that he has clicked")
+
+    # The new line is the one that he goes to next.
+    desk.hands("mousemove", *desk.point("BBB", inside="Quote"), "click", 1, "sleep", 0.8, "key", "Insert", "mousemove_relative", 9, 0, "sleep", 0.3, "click", 1)
+    desk.type("ZED\n")
+    desk.sees("ZED", inside="Quote")
+
+    # Who opens a stock as in other programs, and then looks at its charts, types the next one for them.
+    desk.click("BBB", inside="Quote", times=2)
+    desk.sees(kind="Edit", inside="Quote")
+    desk.sees_no(kind="Edit", inside="Quote")
+    desk.type("GE\n")
+    desk.sees("*:GE,5 --*")
+    desk.sees("BBB", inside="Quote")
