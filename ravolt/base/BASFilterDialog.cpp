@@ -4,6 +4,8 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 
+#include <algorithm>
+
 using namespace dlg;
 
 using Options = BidAskSalesFilteringOptions;
@@ -64,7 +66,12 @@ void DlgBASFilter::AppendRequestParameters(std::string& expr) const {
         text += Format("&FilterBid=%d&FilterAsk=%d&FilterTrade=%d&FilterInfo=%d", o.m_bBids, o.m_bAsks, o.m_bTrades, o.m_bInfo);
     if (o.m_bFilterByVolume) text += Format("&FilterVolume=%u", o.m_dwVolume);
     if (o.m_bFilterByPrice) text += Format("&FilterMinPrice=%f&FilterMaxPrice=%f", o.m_fMinPrice, o.m_fMaxPrice);
-    if (o.m_bFilterByExchange) text += Format("&FilterExg=%s", o.m_strExchanges);
+    if (o.m_bFilterByExchange) {
+        std::string exchanges = o.m_strExchanges;
+        std::ranges::replace_if(
+            exchanges, [](char c) { return c == ' ' || c == ';'; }, ','); // as people part them, too
+        text += "&FilterExg=" + exchanges;
+    }
     if (!text.empty()) expr += "," + text;
 }
 

@@ -102,8 +102,10 @@ void GridView::OnLButtonDown(UINT, CPoint point) {
     m_menuPlace.reset();
     m_hoveredColumn = m_clickedLine = -1;
     if (point.y >= LinesTop()) {
-        if (const int line = MeantLine(point); line != LineAt(point.y))
+        if (const int line = MeantLine(point); line != LineAt(point.y)) {
+            m_rowJustCome = RowInDoubt(point);
             return OnLineClick(m_clickedLine = line, m_columns.ColumnAt(point.x));
+        }
         m_press = {point, LineAt(point.y)};
         SetCapture(); // a quick drag may be outside the window with its first move
     }
@@ -181,6 +183,11 @@ const void* GridView::RowJustCome(int line) const {
     constexpr uint64_t kDecision = 1200; // ms, up to the end of the click
     const void *before = RowSeenOn(line, m_seen.BeforeLastMove()), *now = RowOnLine(line);
     return before && before != now && m_seen.HaveJustMoved(kDecision) ? now : nullptr;
+}
+
+const void* GridView::RowInDoubt(CPoint point) const {
+    const int line = LineAt(point.y), meant = MeantLine(point);
+    return meant == line ? RowJustCome(line) : m_seen.HaveJustMoved() ? RowOnLine(meant) : nullptr;
 }
 
 void GridView::DragHeader(int x) {
@@ -267,7 +274,7 @@ void GridView::OnRButtonUp(UINT, CPoint point) {
         m_hoveredColumn = column; // the next key means it, until the mouse goes somewhere else
         m_menuPlace = point;
     } else if (point.y >= LinesTop()) {
-        m_rowJustCome = RowJustCome(LineAt(point.y));
+        m_rowJustCome = RowInDoubt(point);
         OnLineMenu(m_clickedLine = MeantLine(point), m_columns.ColumnAt(point.x), screen);
     }
 }

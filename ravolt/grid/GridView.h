@@ -268,7 +268,8 @@ private:
     const void* RowSeenOn(int line, const std::vector<const void*>* seen) const; // null: none
     int LineOf(const void* row, int otherwise) const;
     int MeantLine(CPoint point) const;
-    const void* RowJustCome(int line) const; // in the place of another one, which a click there may mean; else null
+    const void* RowJustCome(int line) const;    // in the place of another one, which a click there may mean; else null
+    const void* RowInDoubt(CPoint point) const; // that a click there means, though it may be meant for the other one; else null
     void DragHeader(int x);
     void MoveDraggedTo(int target);
     bool IsDraggedOutOfSight(CPoint point) const;

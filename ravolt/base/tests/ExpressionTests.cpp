@@ -103,11 +103,11 @@ TEST(TickFilter, GoesIntoRequestsTitlesAndFiles) {
     options.m_bTrades = options.m_bFilterByPrice = options.m_bFilterByExchange = 1;
     options.m_fMinPrice = 1.5;
     options.m_fMaxPrice = 9999;
-    options.m_strExchanges = "NYSE";
+    options.m_strExchanges = "NYSE BOS";
     expression.clear();
     filter.AppendRequestParameters(expression);
     EXPECT_EQ(expression, ",&FilterBid=0&FilterAsk=0&FilterTrade=1&FilterInfo=0&FilterVolume=3000000000"
-                          "&FilterMinPrice=1.500000&FilterMaxPrice=9999.000000&FilterExg=NYSE");
+                          "&FilterMinPrice=1.500000&FilterMaxPrice=9999.000000&FilterExg=NYSE,BOS");
 
     const std::string path = TestHome::Folder() + "filter";
     StreamData out, in;
