@@ -46,11 +46,11 @@ std::string ComplaintAbout(const std::string& target, uint8_t priceType) {
     return Format("Enter the target in fractions, such as %s or 100 1/2.", PriceDoubleToText(kExample, priceType));
 }
 
-// A difference may be 0 or less.
-bool IsNoStockPrice(const CAlarm& alarm, const SnapshotSet& quote) {
+// Not a difference, which may be 0 or less.
+bool IsStockPrice(const CAlarm& alarm, const SnapshotSet& quote) {
     constexpr int16_t kPrices[] = {Snap::Last, Snap::ExtendedLast, Snap::Open,    Snap::High,   Snap::Low,
                                    Snap::Bid,  Snap::Ask,          Snap::BestBid, Snap::BestAsk};
-    return alarm.Target() <= 0 && std::ranges::count(kPrices, alarm.m_nField) && IsStock(quote);
+    return std::ranges::count(kPrices, alarm.m_nField) && IsStock(quote);
 }
 
 } // namespace
@@ -112,7 +112,9 @@ AlarmCheck AlarmChecker::Check(CAlarm& alarm) {
 
     alarm.m_nPriceType = quote.Set()->GetPriceType(alarm.m_nField);
     AlarmCheck check{CheckTarget(m_target, alarm), quote.Expression(), quote.Present(alarm.m_nField)};
-    if (!check.complaint && IsNoStockPrice(alarm, *quote.Set())) return Refusal(AlarmCheck::kTarget, kStockPriceRule);
+    if (check.complaint || !IsStockPrice(alarm, *quote.Set())) return check;
+    if (Trim(m_target).starts_with('+')) return Refusal(AlarmCheck::kTarget, "Enter the price itself, without a plus."); // above today's
+    if (alarm.Target() <= 0) return Refusal(AlarmCheck::kTarget, kStockPriceRule);
     return check;
 }
 

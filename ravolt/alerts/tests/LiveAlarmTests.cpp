@@ -143,6 +143,7 @@ TEST_F(LiveAlarms, EveryFieldThatHasAValueFires) {
 TEST_F(LiveAlarms, TheDialogKeepsBadInputAndAddsWhatIsGood) {
     const std::array<const char*, 3> bad[] = {{"", "5", "Enter a symbol."},
                                               {"IBM", "-5", "A stock's price is always above 0."},
+                                              {"IBM", "+5", "Enter the price itself, without a plus."},
                                               {"ZZNONE", "5", "Symbol not found."},
                                               {"XYZ - IBM", "5", "A formula has no quote. Enter a single symbol."},
                                               {"IBM", "", "Enter a number as the target."},
