@@ -181,7 +181,7 @@ BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
             return GotoDlgCtrl(GetDlgItem(part + 1)), TRUE;
     const bool atSide = focus && (focus == GetDlgItem(kLong) || focus == GetDlgItem(kShort));
     const auto key = UINT(message.wParam);
-    if (message.message != WM_CHAR || !atSide || !(IsDigit(key) || key == '.' || key == ',' || key == kCtrlV))
+    if (message.message != WM_CHAR || !atSide || !(IsDigit(key) || key == '.' || key == ',' || key == '-' || key == kCtrlV))
         return CDialog::PreTranslateMessage(message);
     const std::string text = key == kCtrlV ? Trim(GetCopiedText()) : LetterOf(key);
     if (text.empty()) return TRUE; // a picture is copied

@@ -45,7 +45,7 @@ public:
     void ImportSymbolFile(const std::string& path, SymbolList kind, InsertionMode mode = InsertionMode::Replace);
     bool ExportData(const std::string& path, char separator, bool decimal);
 
-    std::string TextToCopy() const override; // the clicked comment or the row's symbol; empty behind a click on its position
+    std::string TextToCopy() const override; // its symbol; on a second line the comment that he has clicked, if any
 
     void PumpChanges();
 

@@ -277,7 +277,13 @@ void EQuoteView::Paste() {
         std::ranges::replace(note, '\t', ' ');
         return note;
     };
-    const std::string ofRow = GetPictureSubject(), text = ofRow.empty() ? GetCopiedText() : ofRow, comment = Trim(text);
+    const std::string ofRow = GetPictureSubject();
+    const size_t end = ofRow.find('\n'); // of the symbol; behind it stands what he had clicked in that row, if that was something else
+    const bool takesCell = CurrentQuote() && (IsCommentClicked() || IsPositionField(m_editedField));
+    const std::string text = ofRow.empty() ? GetCopiedText()
+                             : takesCell   ? ofRow.substr(end + 1)
+                                           : ofRow.substr(0, end),
+                      comment = Trim(text);
     if (comment.empty()) return;
     if (CurrentQuote() && IsPositionField(m_editedField) && std::ranges::all_of(Split(comment, '\n', false), IsNumber))
         return Frame().SetNote("F2 or a double click enters a position.", this); // some markets have numbers for symbols
@@ -292,8 +298,9 @@ void EQuoteView::Paste() {
 
 std::string EQuoteView::TextToCopy() const {
     const QuoteRecord* row = IsCursorPlaced() ? m_rows.QuoteAt(CursorLine()) : nullptr;
-    if (!row || IsPositionField(m_editedField)) return ""; // a stock isn't what he has clicked there
-    return IsCommentClicked() ? row->GetComment(m_editedField) : row->GetExpr();
+    if (!row) return "";
+    const bool isCell = IsCommentClicked() || IsPositionField(m_editedField);
+    return row->GetExpr() + (isCell ? "\n" : "") + (IsCommentClicked() ? row->GetComment(m_editedField) : "");
 }
 
 void EQuoteView::PasteComment(const std::string& text) {

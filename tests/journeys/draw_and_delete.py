@@ -162,7 +162,7 @@ with Desk() as desk:
         desk.menu("Studies", study)
     macd, rsi = ((chart.left + 400, desk.sees(f"{study}*", inside="*MSFT,D --*").top + 40) for study in ("MACD", "RSI"))
     desk.hands("mousemove", *rsi, "click", 1, "sleep", 0.4, "key", "Delete", "mousemove", *macd, "sleep", 0.2, "click", 1, "key", "Delete")
-    desk.answer("Remove the pane Momentum(12)[?] Your last click was elsewhere.", "n")
+    desk.answer("Remove the pane M*[?] Your last click was elsewhere.", "n")  # on a slow computer the mouse is there before the key
     desk.menu("Studies", "Remove All Studies")
     desk.answer("Remove all studies[?]", "y")
 

@@ -4,6 +4,7 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/dialogs/MessageBoxes.h"
+#include "platform/ui/include/Clipboard.h"
 #include "platform/ui/include/Edit.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
@@ -354,10 +355,20 @@ TEST_F(Sheet, ANumberPastedOnAPositionIsNoStock) {
 TEST_F(Sheet, CopiesWhatHeHasClicked) {
     Load(*sheet, {"A,x", "B"});
     const int comments = sheet->Columns().Find(Field::Comment);
-    for (const auto& [line, column, copied] : {std::tuple(0, comments, "x"), {0, 0, "A"}, {1, comments, ""}}) {
+    for (const auto& [line, column, copied] : {std::tuple(0, comments, "A\nx"), {0, 0, "A"}, {1, comments, "B\n"}}) {
         drive::Mouse(*sheet, "click", sheet->CellRect(line, column).CenterPoint());
         EXPECT_EQ(sheet->TextToCopy(), copied);
     }
+    CBitmap picture;
+    picture.CreateCompatibleBitmap(1, 1);
+    for (const auto& [line, column, copied] :
+         {std::tuple(1, comments, "A\nx"), {2, comments, "C\nx"}, {3, 0, "D\n"}, {4, comments, "E\n"}}) {
+        CopyPicture(picture, copied);
+        drive::Mouse(*sheet, "click", sheet->CellRect(line, column).CenterPoint());
+        sheet->SendMessage(WM_CHAR, 'V' & 0x1F);
+    }
+    EXPECT_EQ(Shown(*sheet, 1, Field::Comment), "x");
+    EXPECT_THAT(Labels(*sheet), ElementsAre("A", "B", "C", "D", "E")) << "on a free line the copied row's stock";
 }
 
 TEST_F(Sheet, NoSortTakesTheRowFromUnderTheEditor) {
