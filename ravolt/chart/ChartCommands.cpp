@@ -108,8 +108,10 @@ ChartCommands::ChartCommands(EChartView& view) : ChartPart(view) {
 
     OnCommand(ID_REMEMBER_VSCALE, &ChartCommands::OnRememberVScale); // in place of the table's
     Bind(ID_CHART_ADD_ALERT, [this] {
-        const TRecSetCurve* curve = m_view.m_expression.IsPending() ? nullptr : m_view.GetCurve(0);
-        if (!curve || !curve->AddAlert(std::nullopt)) Frame().PostToFrame(WM_COMMAND, ID_ADD_ALERT); // its bars are on their way
+        const bool isForNext = m_view.m_expression.IsPending() || Frame().HasTypedSymbol();
+        const TRecSetCurve* curve = isForNext ? nullptr : m_view.GetCurve(0);
+        if (!curve || !curve->AddAlert(std::nullopt))
+            Frame().PostToFrame(WM_COMMAND, ID_ADD_ALERT); // whose bars are on their way, if he has entered it
     });
     Bind(ID_EXPORT_DATA, [this] {
         const TRecordSet* set = m_view.GetMainRecordSet();

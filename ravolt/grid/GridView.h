@@ -63,6 +63,7 @@ public:
         if (reason != Doubt::None) m_doubt = reason;
     }
     bool IsCursorLatest() const { return m_doubt == Doubt::None; }
+    bool HasComeUp() const { return m_hasComeUp; } // what stands in the frame, in the place of a row that he has deleted
     bool IsCursorInSight() const { return m_cursorLine >= m_topLine && m_topLine >= TopForCursor(); }
 
     // ---- After changes. Refreshes are gathered and drawn once a turn; those of hidden cells cost nothing.
@@ -295,7 +296,7 @@ private:
     bool m_cursorPlaced = false;
     Doubt m_doubt = Doubt::None; // since the cursor was placed
     bool m_rowIsLatest = false;  // chosen since the columns last changed
-    bool m_hasComeUp = false;    // the row in the frame, in the place of one that he has deleted
+    bool m_hasComeUp = false;
     LastTouch m_touch;           // of the rows
     bool m_hasReturned = false;  // from another window since
     std::string m_namedSymbol;   // in the expression bar

@@ -109,7 +109,8 @@ void EOptionView::BindRowCommands() {
 // A locked montage stays with its options while he types another symbol.
 bool EOptionView::IsRowMeant() const {
     std::string typed;
-    return IsCursorLatest() || !Frame().GetToolbarExpression(typed, false, false) || IsSameSymbol(typed, SymbolAtCursor().symbol);
+    const bool isLatest = IsCursorLatest() && !Frame().HasTypedSymbol();
+    return isLatest || !Frame().GetToolbarExpression(typed, false, false) || IsSameSymbol(typed, SymbolAtCursor().symbol);
 }
 
 // The underlying, until an option is chosen.

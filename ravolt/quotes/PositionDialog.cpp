@@ -9,6 +9,8 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/core/include/TypedDate.h"
+#include "platform/ui/include/Activity.h"
+#include "platform/ui/include/Button.h"
 #include "platform/ui/include/Clipboard.h"
 #include "platform/ui/include/Edit.h"
 #include "quillmod/include/IMarketInfo.h"
@@ -117,6 +119,13 @@ ETime LikelyEntry(const std::string& symbol, const SnapshotSet* set, ETime today
     return ETime(lastTrade) < midnight ? *session : today;
 }
 
+std::string SharesText(double shares) {
+    std::string text = Format("%.5f", shares);
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.ends_with('.')) text.pop_back();
+    return text;
+}
+
 } // namespace
 
 CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId focus, CWnd* parent)
@@ -154,6 +163,11 @@ CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId
             SetSide(kShort);
         return 1;
     });
+    BindCommand(kLong, kShort, BN_CLICKED, [this](UINT) {
+        const bool isNext = GetDlgItemText(kShares) == SharesText(std::abs(m_position.shares));
+        if (IsHandOnMouse() && isNext) GotoDlgCtrl(GetDlgItem(kShares)); // "short 900"
+        return FALSE;
+    });
     BindCommand(kShares, kShares, EN_CHANGE, [this](UINT) {
         TakeSign();
         return TRUE;
@@ -190,13 +204,6 @@ BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
     price.SetWindowText(text);
     price.SetSel(int(text.size()), int(text.size()));
     return TRUE;
-}
-
-static std::string SharesText(double shares) {
-    std::string text = Format("%.5f", shares);
-    text.erase(text.find_last_not_of('0') + 1);
-    if (text.ends_with('.')) text.pop_back();
-    return text;
 }
 
 // A sign in front tells the side. Only a pasted minus gets here.

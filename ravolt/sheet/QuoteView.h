@@ -103,7 +103,8 @@ private:
         const QuoteRecord* row = CurrentQuote();
         return row ? AlarmPreset{.symbol = row->GetExpr(), .lastDay = row->StoredLastDay()} : AlarmPreset{};
     }
-    bool IsFramedMeant() const override; // a free line is for the next symbol, while the sheet has the keys
+    bool IsFreeLineMeant() const;        // for the next symbol
+    bool IsFramedMeant() const override; // likewise, while the sheet has the keys
     void OnHeaderClick(int column) override;
     void OnHeaderMenu(int column, CPoint screen) override;
     void OnLineClick(int line, int column) override;

@@ -136,6 +136,7 @@ std::string EQuoteView::NameAtCursor() const {
 bool EQuoteView::MayDelete(const char* verb) {
     const RowHold hold(*this);
     const QuoteRecord* row = m_rows.At(CursorLine());
+    if (Frame().HasTypedSymbol()) DoubtCursor(Doubt::Typed);
     return AgreesToDelete(row ? row->FullName() : "", row ? row->NameEntries() : "", verb) && m_rows.At(CursorLine()) == row;
 }
 
@@ -163,6 +164,7 @@ void EQuoteView::ClearRow() {
     if (!MayDelete("Clear")) return;
     StopSorting();
     AddRowFromExpression(CursorLine(), "");
+    SetCursorLine(CursorLine()); // for the next symbol
     NameSymbolAbove();
     SetFocus(); // as behind a new row
 }
@@ -179,7 +181,7 @@ void EQuoteView::OnClearSheet() {
 
 std::string EQuoteView::MeantSymbol() const {
     std::string typed;
-    if (!IsRowMeant() && Frame().GetToolbarExpression(typed, false, false)) return typed;
+    if (!IsRowMeant() && Frame().GetToolbarExpression(typed, false, false)) return Upper(typed);
     return CurrentQuote() ? CurrentQuote()->GetExpr() : "";
 }
 
@@ -204,7 +206,7 @@ int EQuoteView::LineOfSymbol(const std::string& symbol) const {
 }
 
 // The menu bar's commands mean the symbol that he has typed since he chose a row, or for which the frame has gone on to a free line.
-bool EQuoteView::IsRowMeant() const { return IsCursorLatest() && CursorLine() != m_nextLine; }
+bool EQuoteView::IsRowMeant() const { return IsCursorLatest() && CursorLine() != m_nextLine && !Frame().HasTypedSymbol(); }
 int EQuoteView::MeantLine() const { return IsRowMeant() ? CursorLine() : LineOfSymbol(MeantSymbol()); }
 
 // Who has typed the symbol only to look it up may mean the framed row.

@@ -37,7 +37,12 @@ void EQuoteView::SetCurrentRow(int line, bool link) {
 
 // ---- Keys
 
-bool EQuoteView::IsFramedMeant() const { return m_rows.At(CursorLine()) ? GridView::IsFramedMeant() : GetFocus() == this || IsEditing(); }
+// Behind the deletion of the last row he hasn't chosen the free line that comes up.
+bool EQuoteView::IsFreeLineMeant() const { return !m_rows.At(CursorLine()) && (!HasComeUp() || !m_rows.Count()); }
+
+bool EQuoteView::IsFramedMeant() const {
+    return m_rows.At(CursorLine()) ? GridView::IsFramedMeant() : IsEditing() || (GetFocus() == this && IsFreeLineMeant());
+}
 
 // Behind Show Symbol in a dialog it would take that symbol away again.
 bool EQuoteView::IsMeantForDialog() const {
@@ -79,7 +84,7 @@ void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
     if (character == kCtrlV) return Paste();
     if (character == kCtrlX) return Frame().SetNote("A row can't be cut. Ctrl+C copies it, and Delete removes it.", this);
     // Else a symbol for the chart would take a row's place or a divider's text, or be added out of sight.
-    const bool isFree = !m_rows.At(CursorLine()) || m_rows.At(CursorLine())->Label() == "#";
+    const bool isFree = IsFreeLineMeant() || (m_rows.At(CursorLine()) && m_rows.At(CursorLine())->Label() == "#");
     if (character == '#') {
         StopSorting();
         if (!isFree) InsertRow("");

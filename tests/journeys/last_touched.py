@@ -82,6 +82,25 @@ with Desk() as desk:
     desk.sees_no("MSFT", inside=SHEET)
     desk.sees("ABC", inside=SHEET)
 
+    # One that he has only begun to type is meant, too.
+    choose("ABC")
+    desk.type("ibm")
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.sees("*IBM*", inside="Position")
+    desk.press("Escape")
+    choose("ABC")
+    desk.type("ibm")
+    desk.menu("Quote Sheet", "Delete", "Row")
+    desk.answer("Delete *ABC[?]", "n")
+    desk.press("Escape")
+    desk.click("*:ABC,5 --*")
+    desk.type("ibm")
+    desk.menu("Chart", "Add Alert...")
+    desk.gets_keys("Untriggered Alert on *IBM")
+    desk.press("Escape")
+    choose("ABC")
+
     # A new line gets what he types, also behind a symbol for the chart.
     desk.type("IBM\n")
     desk.sees("*:IBM,5 --*")
@@ -113,6 +132,7 @@ with Desk() as desk:
     desk.sees("IBM", inside=SHEET)
 
     # So does a new window.
+    desk.press("End", "Down")
     desk.type("MSFT\n")
     desk.sees("*:MSFT,5 --*")
     desk.menu("Quote Sheet", "New", "Tabular Bar")

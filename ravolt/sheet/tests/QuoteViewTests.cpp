@@ -337,6 +337,18 @@ TEST_F(Sheet, TheEndOfASortBringsTheRowsOwnOrderBack) {
     EXPECT_THAT(Labels(*sheet), asTheyStood);
 }
 
+TEST_F(Sheet, NobodyHasChosenTheFreeLineBehindADeletion) {
+    Load(*sheet, {"A", "B"});
+    drive::Mouse(*sheet, "click", sheet->CellRect(1, 0).CenterPoint());
+    sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
+    Type(*sheet, "C"); // for the charts
+    EXPECT_THAT(Labels(*sheet), ElementsAre("A"));
+    sheet->SendMessage(WM_KEYDOWN, VK_DOWN);
+    sheet->SendMessage(WM_KEYDOWN, VK_UP);
+    Type(*sheet, "C");
+    EXPECT_THAT(Labels(*sheet), ElementsAre("A", "C"));
+}
+
 TEST_F(Sheet, ANumberPastedOnAPositionIsNoStock) {
     Load(*sheet, {"A"});
     ShowFields(*sheet, {Snap::Symbol, Field::Shares});
