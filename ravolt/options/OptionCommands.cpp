@@ -87,6 +87,7 @@ void EOptionView::BindRowCommands() {
     const auto hasOption = [this] { return IsRowChosen() && CursorOption(); };
     const auto clickedField = [this] { return m_columns.FieldAt(m_clickedColumn); };
     const auto commentColumn = [this] {
+        if (IsCommentField(m_columns.FieldAt(m_clickedColumn))) return m_clickedColumn;
         const std::vector<FieldId> fields = m_columns.Fields();
         return int(std::ranges::find_if(fields, IsCommentField) - fields.begin());
     };

@@ -248,6 +248,7 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
         return dx.Fail(Format("Enter a number of shares, %d at most. A minus in front means short.", kMostShares) + MarksHint(text));
     if (plain.empty() && m_position.IsHeld()) return dx.Fail("Enter the number of shares. 0 removes the position.");
     if (const auto date = ReadDate(GetDlgItemText(kMonth))) ShowDate(*date); // typed as a whole into the first of its boxes
+    if (const int year = GetDlgItemInt(kYear); year > 0 && year < 100) SetDlgItemInt(kYear, 2000 + year);
     CDialog::DoDataExchange(dx);
     if (dx.failed) return;
     if (!(std::chrono::year(m_values.year) / m_values.month / m_values.day).ok()) {

@@ -153,7 +153,7 @@ private:
     int ChooseMeant();
     void GoOn(int line);
     std::string NameAtCursor() const; // its symbol, or a divider's text
-    int FirstCommentColumn() const;
+    int CommentColumn() const;        // the clicked one, or the first
     const QuoteRecord* ChosenRow() const { return IsCursorPlaced() ? m_rows.At(CursorLine()) : nullptr; }
     bool MayDelete(const char* verb = "Delete"); // the row under the cursor
     void StopSorting();

@@ -54,7 +54,7 @@ void EQuoteView::BindCommands() {
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
     Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote() || m_rows.At(CursorLine())->Kind() == QuoteRowKind::Divider; });
     Bind(ID_EDIT_POSITION, [this] { EditMeantPosition(); }, [=] { return meantQuote() && meantQuote()->MayEditPosition(); });
-    Bind(ID_EDIT_COMMENT, [this] { EditMeantComment(FirstCommentColumn()); }, [=, this] { return takesComment(MeantLine()) && FirstCommentColumn() >= 0; });
+    Bind(ID_EDIT_COMMENT, [this] { EditMeantComment(CommentColumn()); }, [=, this] { return takesComment(MeantLine()) && CommentColumn() >= 0; });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=, this] { return takesComment(CursorLine()) && IsCommentField(clickedField()); });
     Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForMeant(); }, [=, this] { return MeantLine() < 0 || CanAddAlertForCell(meantQuote()); });
     Bind(ID_COLORS, [this] { OnColors(); });
@@ -294,7 +294,8 @@ void EQuoteView::InsertColumn(int column) {
     DoubtCursor(Doubt::NewColumn);
 }
 
-int EQuoteView::FirstCommentColumn() const {
+int EQuoteView::CommentColumn() const {
+    if (const int clicked = IsCommentField(m_editedField) ? m_strip.Find(m_editedField) : -1; clicked >= 0) return clicked;
     for (int column = 0; column <= m_strip.LastUsed(); ++column)
         if (IsCommentField(m_strip.FieldAt(column))) return column;
     return -1;

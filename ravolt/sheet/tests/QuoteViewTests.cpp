@@ -383,6 +383,19 @@ TEST_F(Sheet, CopiesWhatHeHasClicked) {
     EXPECT_THAT(Labels(*sheet), ElementsAre("A", "B", "C", "D", "E")) << "on a free line the copied row's stock";
 }
 
+TEST_F(Sheet, TheMenuEditsTheCommentThatHeHasClicked) {
+    Load(*sheet, {"A,x"});
+    ShowFields(*sheet, {Snap::Symbol, Field::Comment, Field::Comment2});
+    for (const int column : {2, 0}) {
+        drive::Mouse(*sheet, "click", sheet->CellRect(0, column).CenterPoint());
+        Command(ID_EDIT_COMMENT);
+        sheet->SetDlgItemText(500, column ? "second" : "first");
+        sheet->SendMessage(WM_KEYDOWN, VK_RETURN);
+    }
+    EXPECT_EQ(Shown(*sheet, 0, Field::Comment), "first");
+    EXPECT_EQ(Shown(*sheet, 0, Field::Comment2), "second");
+}
+
 TEST_F(Sheet, NoSortTakesTheRowFromUnderTheEditor) {
     Load(*sheet, {"A,x", "B,y"});
     sheet->SetOrder({true, true, Field::Comment});
