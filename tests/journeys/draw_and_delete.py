@@ -157,6 +157,15 @@ with Desk() as desk:
     desk.press("Delete")
     desk.sees_no("RSI*", inside="*MSFT,D --*")
 
+    # As a pane goes, those above it move down. A click that was on its way means the one that stood there.
+    for study in ("Momentum", "MACD", "RSI"):
+        desk.menu("Studies", study)
+    macd, rsi = ((chart.left + 400, desk.sees(f"{study}*", inside="*MSFT,D --*").top + 40) for study in ("MACD", "RSI"))
+    desk.hands("mousemove", *rsi, "click", 1, "sleep", 0.4, "key", "Delete", "mousemove", *macd, "sleep", 0.2, "click", 1, "key", "Delete")
+    desk.answer("Remove the pane M*[?] Your last click was elsewhere.", "n")  # on a slow computer the mouse is there before the key
+    desk.menu("Studies", "Remove All Studies")
+    desk.answer("Remove all studies[?]", "y")
+
     # From a note into another chart: the click only leads there, for the next symbol.
     desk.menu("File", "New", "Bar Chart")
     desk.menu("Window", "Tile Vertically")

@@ -50,8 +50,22 @@ void NoteUse(QEvent::Type type) {
     if (IsPress(type)) NotePress();
 }
 
-static void NoteMove() {
-    if (!IsMouseMoving()) s_moveBegan = TickCount64();
+// When it happened, which on a busy computer is some time before it is handled. The desktop counts by a clock of its own, and perhaps on
+// another computer: the event that came soonest tells how far it is from ours.
+static uint64_t TimeOf(const QInputEvent& event) {
+    constexpr int64_t kDrift = 1000, kLongest = 10'000; // of so many ms the clocks may differ by one; no event waits longer
+    static int64_t s_apart = 0, s_soonest = 0;
+    const int64_t now = int64_t(TickCount64()), apart = now - int64_t(event.timestamp());
+    const int64_t late = apart - s_apart - (now - s_soonest) / kDrift;
+    if (!event.timestamp()) return uint64_t(now);
+    if (late > 0 && late < kLongest) return uint64_t(now - late);
+    s_apart = apart;
+    s_soonest = now;
+    return uint64_t(now);
+}
+
+static void NoteMove(const QMouseEvent& move) {
+    if (!IsMouseMoving()) s_moveBegan = TimeOf(move);
     s_lastMove = TickCount64();
 }
 
@@ -59,7 +73,7 @@ static void NoteMousePress(QObject& receiver, const QMouseEvent& press) {
     const CPoint place = ScreenPlaceOf(press);
     if (place != s_pressPlace || press.timestamp() != s_pressStamp) ++s_presses; // it comes to each window on its way
     s_pressed = &receiver;
-    s_pressTime = TickCount64();
+    s_pressTime = TimeOf(press);
     s_pressPlace = place; // also in a menu
     s_pressStamp = press.timestamp();
     s_isHandOnMouse = true;
@@ -75,7 +89,7 @@ void NoteKey() {
 
 void NoteHands(QObject& receiver, const QEvent& event) {
     switch (event.type()) {
-    case QEvent::MouseMove: return NoteMove();
+    case QEvent::MouseMove: return NoteMove(static_cast<const QMouseEvent&>(event));
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick: return NoteMousePress(receiver, static_cast<const QMouseEvent&>(event));
     case QEvent::KeyPress: return NoteKey();

@@ -1,5 +1,6 @@
 #include "platform/ui/menus/MenuWidget.h"
 
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
 #include "platform/qt.h"
 #include "platform/ui/drawing/PixelImage.h"
@@ -18,6 +19,7 @@
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMenuBar>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QPointer>
 #include <QScreen>
@@ -28,6 +30,8 @@ MenuWidget::MenuWidget(CMenu& menu, std::shared_ptr<const MenuOwner> owner, int 
     setSeparatorsCollapsible(false);
     connect(this, &QMenu::aboutToShow, this, [this] { Open(); });
     m_letterWaits.setSingleShot(true);
+    m_restsOnWay.setSingleShot(true);
+    connect(&m_restsOnWay, &QTimer::timeout, this, [this] { RestOnWay(); });
     connect(&m_letterWaits, &QTimer::timeout, this, [this] {
         if (std::optional<QKeyEvent> alone = std::exchange(m_letter, {})) Take(&*alone);
     });
@@ -123,7 +127,43 @@ bool MenuWidget::IsForGrey(const QString& letter) const {
     return isGrey;
 }
 
+// Nothing opens or closes while the mouse is on its way to the open sub-menu, whichever items lie between. A hand doesn't go quite
+// straight.
+bool MenuWidget::LeadsToOpenMenu(QPoint mouse) const {
+    constexpr int kAstray = 8;
+    const QMenu* open = activeAction() ? activeAction()->menu() : nullptr;
+    if (!open || !open->isVisible() || !rect().contains(mouse) || actionAt(mouse) == activeAction()) return false;
+    const QRect there(mapFromGlobal(open->pos()), open->size());
+    const int edge = there.center().x() > rect().center().x() ? there.left() : there.right();
+    const QPoint astray(0, kAstray);
+    const QPolygon way({m_setOut - astray, QPoint(edge, there.top()) - astray, QPoint(edge, there.bottom()) + astray, m_setOut + astray});
+    return way.containsPoint(mouse, Qt::OddEvenFill);
+}
+
+void MenuWidget::mouseMoveEvent(QMouseEvent* event) {
+    constexpr int kRestMs = 250;
+    if (LeadsToOpenMenu(event->pos())) return m_restsOnWay.start(kRestMs);
+    m_restsOnWay.stop();
+    m_setOut = event->pos();
+    QMenu::mouseMoveEvent(event);
+}
+
+void MenuWidget::RestOnWay() {
+    m_setOut = mapFromGlobal(QCursor::pos());
+    if (QApplication::widgetAt(QCursor::pos()) != this) return; // it has arrived
+    QMouseEvent rest(QEvent::MouseMove, m_setOut, QCursor::pos(), Qt::NoButton, QGuiApplication::mouseButtons(), Qt::NoModifier);
+    QMenu::mouseMoveEvent(&rest);
+}
+
+// Where another sub-menu stood until now, a click may still be meant for that.
+void MenuWidget::mouseReleaseEvent(QMouseEvent* event) {
+    constexpr uint64_t kQuickest = 400; // ms
+    const uint64_t click = std::exchange(m_pressed, {}).value_or(TickCount64());
+    if (!m_tookPlace || click >= *m_tookPlace + kQuickest) QMenu::mouseReleaseEvent(event);
+}
+
 void MenuWidget::mousePressEvent(QMouseEvent* event) {
+    m_pressed = ClickTime();
     m_letter.reset();
     const QAction* action = actionAt(event->pos());
     m_greyChosen = action && !action->isEnabled();
@@ -228,6 +268,10 @@ QSize MenuWidget::sizeHint() const {
 
 // The toolkit has just placed them its own way again.
 void MenuWidget::showEvent(QShowEvent* event) {
+    if (auto* above = dynamic_cast<MenuWidget*>(parentWidget())) {
+        m_tookPlace = above->m_lastOpen && above->m_lastOpen != this ? std::optional(TickCount64()) : std::nullopt;
+        above->m_lastOpen = this;
+    }
     if (!m_places.isEmpty()) toolkit::PlaceMenuItems(*this, m_places);
     QMenu::showEvent(event);
 }

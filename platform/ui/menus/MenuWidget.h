@@ -4,6 +4,7 @@
 
 #include <QKeyEvent>
 #include <QMenu>
+#include <QPointer>
 #include <QTimer>
 
 #include <optional>
@@ -24,7 +25,9 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
@@ -37,6 +40,8 @@ private:
     static void TypeBehind(std::initializer_list<QKeyEvent> keys);
     QList<QAction*> BeginningWith(const QString& letter) const;
     bool IsForGrey(const QString& letter) const; // and for no other item
+    bool LeadsToOpenMenu(QPoint mouse) const;
+    void RestOnWay();
 
     std::weak_ptr<CMenu*> m_menu;
     std::shared_ptr<const MenuOwner> m_owner;
@@ -49,4 +54,9 @@ private:
     std::optional<QKeyEvent> m_letter; // may begin a symbol
     QTimer m_letterWaits;
     bool m_greyChosen = false; // by a click or its letter, and no arrow was pressed since
+    QPoint m_setOut;           // the mouse's last place that wasn't on its way to the open sub-menu
+    QTimer m_restsOnWay;
+    QPointer<MenuWidget> m_lastOpen;     // of its sub-menus
+    std::optional<uint64_t> m_tookPlace; // of another sub-menu, as TickCount64() counts
+    std::optional<uint64_t> m_pressed;   // by the mouse that hasn't been let go
 };

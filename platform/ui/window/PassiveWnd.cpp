@@ -1,9 +1,11 @@
 #include "platform/ui/include/PassiveWnd.h"
 
+#include "platform/core/include/Clock.h"
 #include "platform/ui/toolkit/Desktop.h"
 #include "platform/ui/window/KeylessWindow.h"
 #include "platform/ui/window/SurfacePeer.h"
 
+#include <QGuiApplication>
 #include <QTimer>
 #include <QWindow>
 
@@ -19,6 +21,9 @@ public:
         if (create.dwExStyle & WS_EX_TOPMOST) {
             widget->setAttribute(Qt::WA_X11NetWmWindowTypeDialog);
             m_look.callOnTimeout([this] { MakeWay(); });
+            QObject::connect(qGuiApp, &QGuiApplication::focusWindowChanged, &m_look, [this](const QWindow* window) {
+                if (window) m_asked.reset();
+            });
         }
         return widget;
     }
@@ -39,14 +44,21 @@ private:
     // Who has clicked a notice means it by his next keys. In the window behind, Delete would take a row.
     void HearPresses() {
         m_presses = std::make_unique<WindowPresses>(*m_widget, desktop::WindowPart::Whole, [this] {
-            if (LeavesKeys(*m_widget) && !IsBlocked()) TakeKeys(*m_widget);
+            if (!LeavesKeys(*m_widget) || IsBlocked()) return;
+            m_asked = TickCount64();
+            TakeKeys(*m_widget);
         });
     }
 
     // Else the desktop offers them here as another program's message closes, and nobody has them. While he pulls the notice by its title,
     // the toolkit doesn't take it for active.
     void LeaveKeysBehind() {
-        if (!LeavesKeys(*m_widget) && !m_widget->isActiveWindow() && !desktop::IsActive(*m_widget->windowHandle())) LeaveKeys(*m_widget);
+        constexpr uint64_t kBusy = 1000; // ms until the toolkit tells of the keys that were asked for
+        if (LeavesKeys(*m_widget)) return;
+        if (m_widget->isActiveWindow() || desktop::IsActive(*m_widget->windowHandle()))
+            m_asked.reset();
+        else if (!m_asked || TickCount64() > *m_asked + kBusy)
+            LeaveKeys(*m_widget);
     }
 
     // A notice lies above all windows, so it goes while it would hide the dialog that has the keys, in whichever program of the suite:
@@ -62,6 +74,7 @@ private:
     }
 
     QTimer m_look;
+    std::optional<uint64_t> m_asked; // for the keys, which haven't come yet
     std::unique_ptr<WindowPresses> m_presses;
 };
 
