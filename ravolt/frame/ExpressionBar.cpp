@@ -315,10 +315,8 @@ void ExpressionBar::Apply() {
     TellViews(toldNow, [&](CQView& view) { view.FollowExpression(told); });
     if (someWait) TellInterval(text);
     const bool wasElsewhere = std::exchange(m_typedElsewhere, false) || isTyped;
-    if (auto* rows = dynamic_cast<GridView*>(Frame().GetTopView())) {
-        if (wasElsewhere) rows->DoubtCursor(Doubt::Typed);
-        rows->NoteNamed(m_strToolbarSymbol);
-    }
+    if (auto* rows = dynamic_cast<GridView*>(Frame().GetTopView()); rows && wasElsewhere) rows->DoubtCursor(Doubt::Typed);
+    NameInRows();
     if (!m_windowsMayOpen) { // they have their own intervals, unless he has typed one
         const bool hasInterval = (typed.interval && !endsWithComma) || FindTopLevelComma(m_forFirstWindows) != text.npos;
         m_forFirstWindows = hasInterval ? text : text.substr(0, FindTopLevelComma(text));

@@ -100,7 +100,7 @@ void EOptionView::BindRowCommands() {
     Bind(ID_CLEAR_ROW, [this] { DeleteRow(true); }, hasRow);
     Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);
     Bind(ID_EDIT_SYMBOL, [this] { EditSymbol(); }, [=, this] { return !CursorRow() || hasOption(); });
-    Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, [=, this] { return hasOption() && IsRowMeant() && CursorOption()->MayEditPosition(); });
+    Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, [=, this] { return single() && hasOption() && IsRowMeant() && CursorOption()->MayEditPosition(); });
     Bind(ID_EDIT_COMMENT, [=, this] { EditComment(commentColumn()); }, [=, this] { return IsRowMeant() && canComment(commentColumn()); });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { EditComment(m_clickedColumn); }, [=, this] { return canComment(m_clickedColumn); });
     Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CursorOption(), clickedField()); }, [=, this] { return hasOption() && IsRowMeant() && CanAddAlertForCell(CursorOption()); });
@@ -111,7 +111,7 @@ void EOptionView::BindRowCommands() {
 bool EOptionView::IsRowMeant() const {
     std::string typed;
     const bool isLatest = IsCursorLatest() && !Frame().HasTypedSymbol();
-    return isLatest || !Frame().GetToolbarExpression(typed, false, false) || IsSameSymbol(typed, SymbolAtCursor().symbol);
+    return isLatest || !Frame().GetToolbarExpression(typed, false, false) || IsSameSymbol(Upper(typed), SymbolAtCursor().symbol);
 }
 
 // The underlying, until an option is chosen.

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 bool IsSymbolHeading(const std::string& text) { return Lower(text) == "symbol" || Lower(text) == "ticker"; }
 
@@ -86,8 +87,28 @@ bool IsList(std::span<const Fields> table, bool hasTabs) {
     std::set<std::string> seen;
     for (const Fields& fields : table)
         for (const std::string& field : fields)
-            if (!field.empty() && (!LooksLikeSymbol(field) || (!seen.insert(Upper(field)).second && mayBeTable))) return false;
+            if (!field.empty() && !field.starts_with('#') && (!LooksLikeSymbol(field) || (!seen.insert(Upper(field)).second && mayBeTable)))
+                return false;
     return true;
+}
+
+// "Tech: AAPL, MSFT", or the name on a line of its own, as a heading or a remark. Answers those that it has taken out of the lists.
+Fields TakeGroupNames(std::vector<Fields>& table) {
+    std::vector<Fields> lists = table;
+    Fields names;
+    for (Fields& fields : lists) {
+        std::string& first = fields.front();
+        if (const size_t end = first.find(": "); end != std::string::npos) {
+            names.push_back(first.substr(0, end + 1));
+            first = Trim(first.substr(end + 1));
+        } else if (fields.size() == 1 && !first.starts_with('#') && !LooksLikeSymbol(first)) {
+            names.push_back(std::exchange(first, ""));
+        }
+    }
+    std::erase(names, "");
+    if (names.empty() || !IsList(lists, false)) return {};
+    table = std::move(lists);
+    return names;
 }
 
 // The one that is headed so, else the first whose fields mostly look like symbols.
@@ -180,6 +201,7 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
         return pasted;
     }
     const bool hasTabs = std::ranges::any_of(lines, [](const std::string& line) { return line.find('\t') != std::string::npos; });
+    if (!hasTabs) pasted.leftOut = TakeGroupNames(table);
     const bool isList = IsList(table, hasTabs);
     const size_t symbolColumn = isList ? 0 : FindSymbolColumn(table);
     for (const Fields& fields : table)

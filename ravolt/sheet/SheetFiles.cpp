@@ -390,7 +390,7 @@ std::vector<std::string> PartSymbols(std::vector<std::string> lines) {
 }
 
 // The first "," or "|" outside round brackets, inside which a spread may have commas of its own. Spreadsheets write tabs, and in many
-// countries ";".
+// countries ";". Without any, it is the blank before a number: "IBM 500".
 static size_t FindCommentsStart(std::string_view line) {
     int depth = 0;
     for (size_t i = 0; i < line.size(); ++i) {
@@ -398,7 +398,8 @@ static size_t FindCommentsStart(std::string_view line) {
         const bool belongsToFuture = line[i] == ';' && GoesOnBehindSemicolon(line.substr(0, i));
         if (depth <= 0 && !belongsToFuture && std::string_view(",|;\t").find(line[i]) != std::string_view::npos) return i;
     }
-    return std::string::npos;
+    const std::vector<std::string> words = Split(line, ' ', false);
+    return words.size() > 1 && LooksLikeSymbol(words[0]) && IsNumber(words[1]) ? line.find(' ') : std::string::npos;
 }
 
 // Some spreadsheets put every field in quotes.
@@ -437,7 +438,7 @@ static SheetRows::Row ReadListLine(const std::string& line, SymbolList kind, std
     SheetRows::Row row = maker.MakeSum(symbol);
     if (!row) row = maker.Make(symbol);
     if (!row || !row->IsQuote() || split == std::string::npos) return row;
-    const char separator = line[split] == '|' ? ',' : line[split]; // numbers of those countries have commas
+    const char separator = line[split] == '|' ? ',' : line[split] == ' ' ? '\t' : line[split]; // numbers of those countries have commas
     if (!columns.empty()) {
         const std::vector<std::string> cells = Split(ReadComments(line.substr(split + 1), separator), kBetweenComments);
         for (size_t i = 0; i < std::min(cells.size(), columns.size()); ++i) row->SetComment(columns[i], Trim(cells[i]));

@@ -254,7 +254,7 @@ void EQuoteView::ShowAdded(const QuoteRecord* row) {
 void EQuoteView::InsertLines(int line, std::span<const std::string> texts, bool sorts) {
     std::vector<SheetRows::Row> rows;
     for (const std::string& text : texts) rows.push_back(MakeTypedRow(text));
-    MoveRows([&] { InsertRows(line, std::move(rows), sorts); }, true);
+    InsertRows(line, std::move(rows), sorts);
 }
 
 // A list that was copied in another program fills the lines below too. Answers how many; nothing when the user keeps what is there.
@@ -274,6 +274,23 @@ std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
     return std::max(int(lines.size()) - 1, 0);
 }
 
+// On its way over the clipboard it is the symbol, and on a second line the cell that he had clicked, if that was another one.
+namespace {
+
+struct CopiedRow {
+    std::string symbol;
+    std::optional<std::string> cell; // a position's is empty
+};
+
+std::string TextOf(const CopiedRow& row) { return row.symbol + (row.cell ? '\n' + *row.cell : ""); }
+
+CopiedRow ReadCopiedRow(const std::string& text) {
+    const size_t end = text.find('\n');
+    return {text.substr(0, end), end == text.npos ? std::nullopt : std::optional(text.substr(end + 1))};
+}
+
+} // namespace
+
 // Without the editor, a list comes above the chosen line, and a text into the comment that he has clicked.
 void EQuoteView::Paste() {
     const auto onOneLine = [](std::string note) {
@@ -282,12 +299,11 @@ void EQuoteView::Paste() {
         std::ranges::replace(note, '\t', ' ');
         return note;
     };
-    const std::string ofRow = GetPictureSubject();
-    const size_t end = ofRow.find('\n'); // of the symbol; behind it stands what he had clicked in that row, if that was something else
+    const CopiedRow row = ReadCopiedRow(GetPictureSubject());
     const bool takesCell = CurrentQuote() && (IsCommentClicked() || IsPositionField(m_editedField));
-    const std::string text = ofRow.empty() ? GetCopiedText()
-                             : takesCell   ? ofRow.substr(end + 1)
-                                           : ofRow.substr(0, end),
+    const std::string text = row.symbol.empty() ? GetCopiedText()
+                             : takesCell        ? row.cell.value_or(row.symbol)
+                                                : row.symbol,
                       comment = Trim(text);
     if (comment.empty()) return;
     if (CurrentQuote() && IsPositionField(m_editedField) && std::ranges::all_of(Split(comment, '\n', false), IsNumber))
@@ -304,8 +320,12 @@ void EQuoteView::Paste() {
 std::string EQuoteView::TextToCopy() const {
     const QuoteRecord* row = IsCursorPlaced() ? m_rows.QuoteAt(CursorLine()) : nullptr;
     if (!row) return "";
-    const bool isCell = IsCommentClicked() || IsPositionField(m_editedField);
-    return row->GetExpr() + (isCell ? "\n" : "") + (IsCommentClicked() ? row->GetComment(m_editedField) : "");
+    CopiedRow copied{.symbol = row->GetExpr()};
+    if (IsCommentClicked())
+        copied.cell = row->GetComment(m_editedField);
+    else if (IsPositionField(m_editedField))
+        copied.cell = "";
+    return TextOf(copied);
 }
 
 void EQuoteView::PasteComment(const std::string& text) {
@@ -322,7 +342,7 @@ void EQuoteView::PasteSymbols(const std::string& text) {
     const PastedSymbols pasted = ReadPasted(text);
     if (!pasted.lines.empty()) {
         SetCursorLine(CursorLine());
-        InsertLines(CursorLine(), pasted.lines);
+        MoveRows([&] { InsertLines(CursorLine(), pasted.lines); }, true);
     }
     TellLeftOut(pasted);
 }

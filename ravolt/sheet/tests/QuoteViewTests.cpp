@@ -250,6 +250,10 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
         {{"B", "S"}, {"B", "S"}, {}},
         {{"S, T"}, {"S", "T"}, {}},
         {{"S\tSPRINT\t20.10"}, {"S"}, {"SPRINT", "20.10"}},
+        {{"Tech: AAPL, MSFT", "Oil: XOM, CVX, SLB"}, {"AAPL", "MSFT", "XOM", "CVX", "SLB"}, {"Tech:", "Oil:"}},
+        {{"My list 11/18", "AAPL, MSFT, GE", "#Banks", "JPM, C", "updated today"},
+         {"AAPL", "MSFT", "GE", "#Banks", "JPM", "C"},
+         {"My list 11/18", "updated today"}},
     };
     for (const auto& [lines, symbols, leftOut] : kCases) {
         const PastedSymbols pasted = ReadPastedSymbols(lines);
@@ -810,6 +814,7 @@ TEST_F(Sheet, OneLineOfSymbolsIsAListToo) {
         {"tech picks\nMSFT IBM NAV\n", {"#tech picks", "MSFT", "IBM", "NAV"}},
         {"NYSE:F,SOLD,AGAIN\nNYSE:GM,HELD\n", {"F", "GM"}},
         {"F,SOLD,AGAIN\nGM,SOLD\n", {"F", "GM"}}, // no list has a symbol twice
+        {"F 500\nGM 200  44.06\n", {"F", "GM"}},
     };
     for (const auto& [text, symbols] : kFiles) {
         sheet->ImportSymbolFile(Write("plain.sym", text), SymbolList::Symbols);
