@@ -621,6 +621,15 @@ void CDlgAlarmManual::Await(const Step& check) {
     StepAside();
 }
 
+// With its point forgotten it would never be reached.
+static void TellFarTarget(const std::string& symbol, CAlarm alarm, double price) {
+    constexpr double kFar = 3;
+    const double target = alarm.Target();
+    if (alarm.m_nField != Snap::Last || price <= 0 || (target < price * kFar && target > price / kFar)) return;
+    alarm.SetTriggerValue(price);
+    Frame().SetNote(Format("The alert's target is far away: %s is at %s.", symbol, alarm.TriggerValueText(symbol)));
+}
+
 void CDlgAlarmManual::Take(CAlarm alarm, const AlarmCheck& check, const Step& next) {
     constexpr UINT kCulprits[] = {kSymbol, kField, kTarget};
     if (check.complaint) return Complain(kCulprits[check.complaint->culprit], check.complaint->text);
@@ -644,6 +653,7 @@ void CDlgAlarmManual::Take(CAlarm alarm, const AlarmCheck& check, const Step& ne
     alarm.SetDelivery(ALARM_EVENT_EMAIL, m_values.sendEmail);
     m_alarm = std::move(alarm);
     m_symbol = check.symbol;
+    if (check.presentValue) TellFarTarget(m_symbol, m_alarm, *check.presentValue);
     next();
 }
 

@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/SnapshotSet.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/menus.h"
 #include "ravolt/panes/DataPane.h"
@@ -223,8 +224,9 @@ void CDlgLines::OnTreeMenu(NMHDR&, LRESULT& taken) {
 }
 
 void CDlgLines::OnTreeKey(NMHDR& notice, LRESULT& taken) {
+    constexpr uint64_t kHabit = 1000; // ms; until then a second Delete is one too many, and doesn't mean the next line
     taken = static_cast<NMKEYDOWN&>(notice).wVKey == VK_DELETE;
-    if (taken) PostMessage(WM_COMMAND, kRemove);
+    if (taken && TickCount64() >= m_removed + kHabit) PostMessage(WM_COMMAND, kRemove);
 }
 
 BOOL CDlgLines::PreTranslateMessage(MSG& message) {
@@ -239,6 +241,7 @@ void CDlgLines::OnRemove() {
     for (Item& each : m_items)
         if (each.chart == item.chart && (!item.group || each.group == item.group) && (!item.line || each.line == item.line)) each = {};
     m_tree->DeleteItem(item.handle);
+    m_removed = TickCount64();
     GotoDlgCtrl(m_tree); // Enter is OK there, and doesn't remove the next one
     if (const Item next = SelectedItem(); !next.line || next.group != item.group)
         m_tree->SelectItem(nullptr); // nor a hasty Delete all of another

@@ -72,6 +72,7 @@ private:
 
     static constexpr UINT kPreferences = 1106;
     std::deque<Chart> m_charts;
+    uint64_t m_removed = 0;   // when the last one was, as TickCount64() counts
     bool m_workspace = false; // all charts are listed
     CTreeCtrl* m_tree = nullptr;
     std::vector<Item> m_items;                                    // by their item data

@@ -100,7 +100,7 @@ void EOptionView::BindRowCommands() {
     Bind(ID_CLEAR_ROW, [this] { DeleteRow(true); }, hasRow);
     Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);
     Bind(ID_EDIT_SYMBOL, [this] { EditSymbol(); }, [=, this] { return !CursorRow() || hasOption(); });
-    Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, [=, this] { return single() && hasOption() && IsRowMeant() && CursorOption()->MayEditPosition(); });
+    Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, [=, this] { return hasOption() && IsRowMeant() && CursorOption()->MayEditPosition(); });
     Bind(ID_EDIT_COMMENT, [=, this] { EditComment(commentColumn()); }, [=, this] { return IsRowMeant() && canComment(commentColumn()); });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { EditComment(m_clickedColumn); }, [=, this] { return canComment(m_clickedColumn); });
     Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CursorOption(), clickedField()); }, [=, this] { return hasOption() && IsRowMeant() && CanAddAlertForCell(CursorOption()); });
@@ -166,6 +166,7 @@ void EOptionView::EditPosition(FieldId focus) {
     CDlgPosition dialog(*row, row->GetPosition(), focus, this);
     if (dialog.DoModal() != IDOK || CursorRow() != row) return;
     row->EnterPosition(dialog.GetPosition());
+    if (m_settings.IsSideBySide()) Frame().SetNote("The position is kept. Option Montage, View As Quote Sheet has columns for it.", this);
     RowsChanged();
     Frame().MarkWorkspaceDirty();
 }

@@ -31,6 +31,16 @@ int EOptionView::IndexAt(int line, int side) const {
     return index >= 0 ? index : m_lines.RowIndexAt(line, side);
 }
 
+// Behind that click the frame goes as far as the option that commands mean.
+std::pair<int, int> EOptionView::CursorColumns() const {
+    const int side = m_columns.editRecordOpRecType;
+    const OptionRecord* meant = CursorRow();
+    const auto [first, last] = m_columns.SpanOf(side);
+    if (side != OpRecType_Shared || !meant) return {first, last};
+    const auto [firstMeant, lastMeant] = m_columns.SpanOf(meant->Side());
+    return {std::min(first, firstMeant), std::max(last, lastMeant)};
+}
+
 // Both options of the line go to the windows that follow calls and puts; other programs get the one under the cursor.
 void EOptionView::Broadcast() {
     const OptionRecord* chosen = CursorOption();
@@ -149,8 +159,10 @@ bool EOptionView::StoreTypedSymbol(const std::string& symbol) {
         if (answer == IDCANCEL || CursorRow() != old) return false;
         if (answer == IDYES) row->CopyEntries(*old);
     }
+    const std::string replaced = old && old->IsQuote() && row && row->IsQuote() ? old->FullName() : "";
     const int index = old || !m_settings.IsSideBySide() ? IndexAt(CursorLine(), m_columns.editRecordOpRecType) : -1;
     if (!m_chain.Records().Put(index >= 0 ? index : m_chain.Records().Count(), std::move(row))) MessageBeep();
+    if (!replaced.empty()) Frame().SetNote(Format("%s has taken the place of %s.", symbol, replaced), this);
     return true;
 }
 

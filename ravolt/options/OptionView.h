@@ -91,7 +91,7 @@ private:
     SortMark ColumnSortMark(int column) const override;
     std::string GroupTitle(int side) const override;
     std::string TitleHint(int column) const override;
-    std::pair<int, int> CursorColumns() const override { return m_columns.SpanOf(m_columns.editRecordOpRecType); }
+    std::pair<int, int> CursorColumns() const override;
     void OnCursorPlaced() override {
         m_typedOption = m_storedOption = "";
         m_hasClickedBelow = false;

@@ -75,7 +75,7 @@ bool EQuoteView::LoadState(StreamData& stream) {
 }
 
 void EQuoteView::OnExportQuoteFile() {
-    std::string path;
+    std::string path = SafeFileName(m_title);
     if (!AskFile(this, kContentFile, true, GetQuotesFolder(), path) || !ConfirmFileNotReadOnly(path)) return;
     SaveStream(path, "The quote sheet", [this](StreamData& stream) { SaveState(stream); });
 }

@@ -272,7 +272,7 @@ TEST_F(LiveMontage, ATypedOptionIsFramedAndStaysInTheExpressionBar) {
         type("IBM");
         type(longName);
         ASSERT_TRUE(PumpFor(kPatience, [&] { return view.CursorRow() && GetSymbolWithoutPrefix(view.CursorRow()->GetExpr()) == put; }));
-        EXPECT_EQ(IsCommandEnabled(view, ID_EDIT_POSITION), style == S::kSingle) << "beside each other they have no column for it";
+        EXPECT_TRUE(IsCommandEnabled(view, ID_EDIT_POSITION));
         type("XYZ"); // which it shows already
         for (const UINT id : {UINT(ID_ROW_ADD_ALERT), UINT(ID_EDIT_SYMBOL)}) EXPECT_FALSE(IsCommandEnabled(view, id)) << id;
     }
