@@ -34,3 +34,9 @@ with Desk() as desk:
         desk.sees("Row", kind="item")
         desk.sees_no("Subtotal", kind="item")
         desk.press("Escape", "Escape", "Escape")
+
+    # The menu itself takes a click also while the next submenu has only just come up.
+    place = open_insert()
+    order = desk.sees("Sort Order...", kind="item").middle
+    desk.hands("mousemove", place[0], place[1] + 20, "sleep", 0.3, "mousemove", *order, "sleep", 0.05, "click", 1)
+    desk.gets_keys("Sort Quotes")

@@ -54,7 +54,7 @@ void NoteUse(QEvent::Type type) {
 // another computer: the event that came soonest tells how far it is from ours.
 static uint64_t TimeOf(const QInputEvent& event) {
     constexpr int64_t kDrift = 1000, kLongest = 10'000; // of so many ms the clocks may differ by one; no event waits longer
-    static int64_t s_apart = 0, s_soonest = 0;
+    static int64_t s_apart = INT64_MAX / 2, s_soonest = 0;
     const int64_t now = int64_t(TickCount64()), apart = now - int64_t(event.timestamp());
     const int64_t late = apart - s_apart - (now - s_soonest) / kDrift;
     if (!event.timestamp()) return uint64_t(now);

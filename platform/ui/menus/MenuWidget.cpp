@@ -159,7 +159,8 @@ void MenuWidget::RestOnWay() {
 void MenuWidget::mouseReleaseEvent(QMouseEvent* event) {
     constexpr uint64_t kQuickest = 400; // ms
     const uint64_t click = std::exchange(m_pressed, {}).value_or(TickCount64());
-    if (!m_tookPlace || click >= *m_tookPlace + kQuickest) QMenu::mouseReleaseEvent(event);
+    const bool isUnseen = m_tookPlace && click < *m_tookPlace + kQuickest;
+    if (!isUnseen || !rect().contains(event->pos())) QMenu::mouseReleaseEvent(event); // those of the menu above come here first
 }
 
 void MenuWidget::mousePressEvent(QMouseEvent* event) {
