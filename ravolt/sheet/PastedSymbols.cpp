@@ -163,18 +163,18 @@ std::string FirstNames(std::span<const std::string> names) {
     return text;
 }
 
-// "SN\tOil, gas rise in quiet trading\t9:05 AM\tXYZ GE", as the news program copies it. Companies' names have capitals, and tables of
-// quotes have prices.
-bool IsHeadline(const std::string& line) {
+// Companies' names have capitals.
+bool IsSentence(const std::string& text) {
     constexpr int kFewestSmallWords = 2;
-    const auto isText = [](const std::string& field) {
-        return std::ranges::count_if(Split(field, ' ', false), [](const std::string& word) { return IsLower(word[0]); })
-               >= kFewestSmallWords;
-    };
+    return std::ranges::count_if(Split(text, ' ', false), [](const std::string& word) { return IsLower(word[0]); }) >= kFewestSmallWords;
+}
+
+// "SN\tOil, gas rise in quiet trading\t9:05 AM\tXYZ GE", as the news program copies it. Tables of quotes have prices.
+bool IsHeadline(const std::string& line) {
     const auto isTime = [](const std::string& field) { return HasDigit(field) && field.find(':') != std::string::npos; };
     const auto isPrice = [&](const std::string& field) { return Lower(field) == Upper(field) && !isTime(field); };
     const Fields fields = Split(Trim(line), '\t', false);
-    const auto text = std::ranges::find_if(fields, isText);
+    const auto text = std::ranges::find_if(fields, IsSentence);
     return text != fields.end() && std::any_of(text + 1, fields.end(), isTime) && std::ranges::none_of(fields, isPrice);
 }
 

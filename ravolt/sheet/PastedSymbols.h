@@ -12,7 +12,8 @@ struct PastedSymbols {
     bool hasFormulas = false; // among those left out; they have no quote
 };
 
-bool LooksLikeSymbol(const std::string& text);              // by its form alone
+bool LooksLikeSymbol(const std::string& text); // by its form alone
+bool IsSentence(const std::string& text);
 bool IsHeadline(const std::string& line);                   // as the news program copies it
 bool IsSymbolHeading(const std::string& text);              // of a table's column
 bool GoesOnBehindSemicolon(std::string_view symbol);        // as the current contract of a future, which is written %ES;5e

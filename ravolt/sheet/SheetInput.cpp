@@ -469,7 +469,8 @@ bool EQuoteView::OnDropText(int line, const std::string& text) {
         m_rows.Move(DraggedLine(), line);
     else {
         // Other programs may send a paragraph.
-        SheetRows::Row row = m_rows.Make(Trim(text.substr(0, std::min(text.find_first_of("\r\n"), kLongestSymbol))));
+        const std::string symbol = Trim(text.substr(0, std::min(text.find_first_of("\r\n"), kLongestSymbol)));
+        SheetRows::Row row = IsSentence(symbol) ? nullptr : m_rows.Make(symbol);
         if (!row || !(m_rows.At(line) ? m_rows.Insert(line, std::move(row)) : m_rows.Put(line, std::move(row)))) return false;
     }
     SetCursorLine(line);

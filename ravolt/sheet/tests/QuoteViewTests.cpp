@@ -635,6 +635,8 @@ TEST_F(Sheet, RowsMoveAndDroppedTextsComeBetween) {
     data.SetData(CF_TEXT, " IBM\r\nand more");
     EXPECT_EQ(sheet->OnDragOver(data, 0, {5, 5}), DROPEFFECT_NONE);
     EXPECT_TRUE(sheet->OnDrop(data, DROPEFFECT_COPY, sheet->CellRect(1, 0).CenterPoint()));
+    data.SetData(CF_TEXT, "IBM gains after a weak spring");
+    EXPECT_FALSE(sheet->OnDrop(data, DROPEFFECT_COPY, sheet->CellRect(1, 0).CenterPoint()));
     EXPECT_THAT(Labels(*sheet), ElementsAre("A", "IBM", "B"));
 }
 
