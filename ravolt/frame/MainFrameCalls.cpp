@@ -49,6 +49,7 @@ void CMainFrame::TellLater(const std::string& text) {
 }
 
 void CMainFrame::TellRefusal(const std::string& text) {
+    SetNote(text); // the message waits for a pause
     if (m_interruptions) m_interruptions->TellLater(text, Interruptions::Refused::kSymbol);
 }
 

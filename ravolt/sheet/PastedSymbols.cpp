@@ -92,23 +92,31 @@ bool IsList(std::span<const Fields> table, bool hasTabs) {
     return true;
 }
 
-// "Tech: AAPL, MSFT", or the name on a line of its own, as a heading or a remark. Answers those that it has taken out of the lists.
-Fields TakeGroupNames(std::vector<Fields>& table) {
+// "Tech: AAPL" is a stock of a group, "IBM: computers" one with a remark, and "NYSE:IBM" all symbol. Answers what doesn't belong to it.
+std::string TakeRemark(std::string& field) {
+    const size_t colon = field.find(':');
+    if (colon == std::string::npos || field.starts_with('#')) return "";
+    const std::string name = field.substr(0, colon), rest = Trim(field.substr(colon + 1));
+    const bool isExchange = (name == Upper(name) || name == Lower(name)) && field.find(": ") != colon;
+    if (isExchange || rest.empty()) return "";
+    const bool isStock = LooksLikeSymbol(name) && rest != Upper(rest);
+    field = isStock ? name : rest;
+    return isStock ? rest : name + ':';
+}
+
+// Answers the remarks, and names or headings on lines of their own, if without them all is a list.
+Fields TakeRemarks(std::vector<Fields>& table) {
     std::vector<Fields> lists = table;
-    Fields names;
+    Fields remarks;
     for (Fields& fields : lists) {
-        std::string& first = fields.front();
-        if (const size_t end = first.find(": "); end != std::string::npos) {
-            names.push_back(first.substr(0, end + 1));
-            first = Trim(first.substr(end + 1));
-        } else if (fields.size() == 1 && !first.starts_with('#') && !LooksLikeSymbol(first)) {
-            names.push_back(std::exchange(first, ""));
-        }
+        for (std::string& field : fields) remarks.push_back(TakeRemark(field));
+        if (std::string& first = fields.front(); fields.size() == 1 && !first.starts_with('#') && !LooksLikeSymbol(first))
+            remarks.push_back(std::exchange(first, ""));
     }
-    std::erase(names, "");
-    if (names.empty() || !IsList(lists, false)) return {};
+    std::erase(remarks, "");
+    if (remarks.empty() || !IsList(lists, false)) return {};
     table = std::move(lists);
-    return names;
+    return remarks;
 }
 
 // The one that is headed so, else the first whose fields mostly look like symbols.
@@ -194,14 +202,17 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
         return pasted;
     }
     if (std::ranges::all_of(table, [](const Fields& fields) { return fields.size() == 1; })) {
-        for (Fields& fields : table) fields = SplitWords(fields[0]);
+        for (Fields& fields : table) {
+            if (const std::string remark = TakeRemark(fields[0]); !remark.empty()) pasted.leftOut.push_back(remark);
+            fields = SplitWords(fields[0]);
+        }
         const bool areOrders = HoldsSides(table, 0);
         for (const Fields& words : table)
             for (size_t i = 0; i < words.size(); ++i) take(words[i], words.size() == 1 || !(IsNumber(words[i]) || (i == 0 && areOrders)));
         return pasted;
     }
     const bool hasTabs = std::ranges::any_of(lines, [](const std::string& line) { return line.find('\t') != std::string::npos; });
-    if (!hasTabs) pasted.leftOut = TakeGroupNames(table);
+    if (!hasTabs) pasted.leftOut = TakeRemarks(table);
     const bool isList = IsList(table, hasTabs);
     const size_t symbolColumn = isList ? 0 : FindSymbolColumn(table);
     for (const Fields& fields : table)

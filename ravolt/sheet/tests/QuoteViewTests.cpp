@@ -251,6 +251,8 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
         {{"S, T"}, {"S", "T"}, {}},
         {{"S\tSPRINT\t20.10"}, {"S"}, {"SPRINT", "20.10"}},
         {{"Tech: AAPL, MSFT", "Oil: XOM, CVX, SLB"}, {"AAPL", "MSFT", "XOM", "CVX", "SLB"}, {"Tech:", "Oil:"}},
+        {{"Tech:AAPL,MSFT; Oil: XOM, CVX"}, {"AAPL", "MSFT", "XOM", "CVX"}, {"Tech:", "Oil:"}},
+        {{"TECH: AAPL MSFT", "IBM: computers", "ES H2:M2"}, {"AAPL", "MSFT", "IBM", "ES H2:M2"}, {"TECH:", "computers"}},
         {{"My list 11/18", "AAPL, MSFT, GE", "#Banks", "JPM, C", "updated today"},
          {"AAPL", "MSFT", "GE", "#Banks", "JPM", "C"},
          {"My list 11/18", "updated today"}},
