@@ -245,7 +245,10 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
         const HTREEITEM node = GetParentItem(ItemOf(id));
         for (const HTREEITEM above : {node, GetParentItem(node)}) Expand(above, TVE_EXPAND);
         // One that fires leaves the choice alone: the user's next key is meant for what he has chosen.
-        if (!before && isExpected) m_toSelect = id;
+        if (!before && isExpected) {
+            m_toSelect = id;
+            m_isInDoubt = true; // a Delete may still mean the one that he had chosen here
+        }
     } else
         m_items.erase(id);
     if (before) Remove(*before); // last, so that the choice goes from the old line to the new one, and the list stays where it is

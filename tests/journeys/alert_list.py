@@ -82,6 +82,8 @@ with Desk() as desk:
         desk.type(f"{target}\n")
         desk.sees(f"Last >= {target}.00*", inside="Alerts*")
         desk.gets_keys("Alerts*")
+    desk.press("Delete")  # which may still mean the one that was clicked
+    desk.answer("Delete this alert[?]*906.00*", "n")
     desk.click("*IBM,10 --*")
     desk.press("ctrl+shift+a")
     desk.gets_keys("Alerts*")

@@ -42,6 +42,8 @@ OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog, bool getsKeysBack) : m_dial
         dialog->windowHandle()->setTransientParent(question->windowHandle());
     desktop::MarkAsDialog(*dialog->windowHandle());
     connect(dialog->windowHandle(), &QWindow::visibleChanged, this, [this, dialog](bool visible) {
+        if (visible && !m_blocked.empty()) // the desktop hears of it only now
+            QTimer::singleShot(0, dialog->windowHandle(), [window = dialog->windowHandle()] { desktop::TellModal(*window); });
         if (visible || !dialog->isHidden()) return; // the toolkit takes it off the screen for a moment when it is moved and grows
         if (qobject_cast<QDialog*>(dialog)) Lift(); // its caller goes on only after any newer dialog
         GiveKeysBack(*dialog);

@@ -110,6 +110,14 @@ void StackBelow(QWindow& window, QWindow& other) {
     AskDesktop(xcb_window_t(window.winId()), s_restack, {kFromPager, uint32_t(other.winId()), XCB_STACK_MODE_BELOW});
 }
 
+// Else it offers the blocked window below, too, where the next keys would come back to the dialog.
+void TellModal(QWindow& dialog) {
+    if (!Display()) return;
+    static const xcb_atom_t s_state = AtomOf("_NET_WM_STATE"), s_modal = AtomOf("_NET_WM_STATE_MODAL");
+    constexpr uint32_t kAdd = 1;
+    AskDesktop(xcb_window_t(dialog.winId()), s_state, {kAdd, s_modal, 0, kFromPager});
+}
+
 static xcb_atom_t DialogMark() {
     static const xcb_atom_t s_mark = AtomOf("_RAVOLT_DIALOG");
     return s_mark;

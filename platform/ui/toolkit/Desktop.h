@@ -13,6 +13,7 @@ bool IsLeftRelease(const void* nativeEvent);
 enum class WindowPart { Frame, Whole }; // the first is what the desktop has put around it
 bool IsMouseOn(QWindow& window, WindowPart part);
 void StackBelow(QWindow& window, QWindow& other);
+void TellModal(QWindow& dialog);    // once it shows
 void MarkAsDialog(QWindow& window); // for the suite's other programs
 bool IsActive(const QWindow& window);
 bool IsOverActiveDialog(const QWindow& window); // over the marked one that has the keys, in whichever program
