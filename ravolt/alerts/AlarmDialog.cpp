@@ -621,13 +621,17 @@ void CDlgAlarmManual::Await(const Step& check) {
     StepAside();
 }
 
-// With its point forgotten it would never be reached.
-static void TellFarTarget(const std::string& symbol, CAlarm alarm, double price) {
-    constexpr double kFar = 3;
-    const double target = alarm.Target();
-    if (alarm.m_nField != Snap::Last || price <= 0 || (target < price * kFar && target > price / kFar)) return;
-    alarm.SetTriggerValue(price);
-    Frame().SetNote(Format("The alert's target is far away: %s is at %s.", symbol, alarm.TriggerValueText(symbol)));
+// With its point forgotten it would never be reached, nor would a price as the day's change.
+static void TellFarTarget(const std::string& symbol, CAlarm alarm, double value) {
+    constexpr double kFar = 3, kLargeChange = 10;
+    const double target = std::abs(alarm.Target()), present = std::abs(value);
+    const bool isChange = alarm.m_nField == Snap::Net || alarm.m_nField == Snap::NetPercent;
+    const bool isFar =
+        isChange ? target >= std::max(kLargeChange, present * kFar) : present > 0 && (target >= present * kFar || target <= present / kFar);
+    if (!isFar || (alarm.m_nField != Snap::Last && !isChange)) return;
+    alarm.SetTriggerValue(value);
+    Frame().SetNote(
+        Format("The alert's target is far away: %s of %s is %s.", alarm.GetFieldName(), symbol, alarm.TriggerValueText(symbol)));
 }
 
 void CDlgAlarmManual::Take(CAlarm alarm, const AlarmCheck& check, const Step& next) {

@@ -5,6 +5,7 @@
 #include "client/include/SnapshotSet.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Activity.h"
 #include "ravolt/base/menus.h"
 #include "ravolt/panes/DataPane.h"
 
@@ -237,7 +238,7 @@ BOOL CDlgLines::PreTranslateMessage(MSG& message) {
 
 void CDlgLines::OnRemove() {
     const Item item = SelectedItem();
-    if (!item.chart) return;
+    if (!item.chart || (IsHandOnMouse() && IsClickRepeated())) return; // a double click on the button means one line, too
     for (Item& each : m_items)
         if (each.chart == item.chart && (!item.group || each.group == item.group) && (!item.line || each.line == item.line)) each = {};
     m_tree->DeleteItem(item.handle);
