@@ -7,6 +7,8 @@
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/window/LayerMessages.h"
 
+#include <QApplication>
+#include <QClipboard>
 #include <QDropEvent>
 #include <QMimeData>
 #include <QTextBlock>
@@ -66,7 +68,11 @@ protected:
         if (!pastesNothing) QLineEdit::keyPressEvent(event);                                       // else what is marked would go
     }
     void mouseReleaseEvent(QMouseEvent* event) override {
+        const bool isPasted =
+            event->button() == Qt::MiddleButton && !QApplication::clipboard()->text(QClipboard::Selection).isEmpty() && m_dropReplaces;
+        if (isPasted) clear();
         QLineEdit::mouseReleaseEvent(event);
+        if (isPasted) MarkDropped();
         if (std::exchange(m_isNew, false) && !hasSelectedText() && HoldsPrice()) selectAll();
     }
     void dropEvent(QDropEvent* event) override {
@@ -74,11 +80,14 @@ protected:
         WindowPeer::Of(this)->Wnd().SetFocus(); // also in a dialog, while the window with the dragged row has the keys
         clear();
         QLineEdit::dropEvent(event);
-        selectAll(); // another symbol takes its place, and an interval goes behind it
-        m_isDropped = true;
+        MarkDropped();
     }
 
 private:
+    void MarkDropped() {
+        selectAll(); // another symbol takes its place, and an interval goes behind it
+        m_isDropped = true;
+    }
     bool HoldsPrice() const {
         const QString shown = text();
         return std::ranges::all_of(shown, [](QChar c) { return QStringLiteral("0123456789.,'/+-* ").contains(c); });
