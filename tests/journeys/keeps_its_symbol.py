@@ -49,14 +49,14 @@ with Desk() as desk:
     desk.click((other.left + other.width - 30, other.middle[1]))
     desk.until(lambda: symbol().endswith("IBM"), "the other chart's symbol")
     desk.type("ZZ$$8,30\n")
-    desk.answer("ZZ$$8*not found.", "Return")
+    desk.answer("ZZ$$8*not found.", "Return", inside="Ravolt")
     desk.sees("*XYZ,3 --*")
     desk.type("HD,15\n")
     desk.sees("*XYZ,15 --*")
 
     # A mistyped formula stands there again, to be mended.
     desk.type("(HD + GE\n")
-    desk.answer("A round bracket is missing.", "Return")
+    desk.answer("A round bracket is missing.", "Return", inside="Ravolt")
     desk.until(lambda: symbol() == "(HD + GE", "the formula as it was typed")
     desk.press("End")
     desk.type(") / 2\n")
@@ -65,5 +65,5 @@ with Desk() as desk:
     # The depth window stays with the chart's formula, too, and not with the stock before it.
     desk.sees("(*HD + *GE) / 2 has no order book.", kind="text")
     desk.type("ZZ$$7\n")
-    desk.answer("ZZ$$7*not found.", "Return")
+    desk.answer("ZZ$$7*not found.", "Return", inside="Ravolt")
     desk.sees("(*HD + *GE) / 2 has no order book.", kind="text")

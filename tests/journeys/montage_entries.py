@@ -66,7 +66,7 @@ with Desk() as desk:
     desk.type("XYZ\n")
     desk.sees("*:XYZ -- *Vantriq*")
     desk.type("ZZ$$9\n")
-    desk.answer("ZZ$$9*not found.", "Return")
+    desk.answer("ZZ$$9*not found.", "Return", inside="Ravolt")
     desk.sees("*:XYZ -- *Vantriq*")  # it stays with its stock, as the chart does
     desk.press("ctrl+Tab")
     desk.until(has_entries, "what he entered, in front again")

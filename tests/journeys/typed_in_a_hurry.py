@@ -36,9 +36,9 @@ with Desk() as desk:
 
     # One that doesn't exist leaves the windows where they are, and so does one that he gives up.
     desk.type("ZZTOP\n")
-    desk.sees("ZZTOP*not found.")
+    desk.sees("ZZTOP*not found.", inside="Ravolt")
     assert desk.field("Symbol:").text.endswith("MSFT"), "The bar claims a symbol that no window has"
-    desk.answer("ZZTOP*not found.", "Return")
+    desk.answer("ZZTOP*not found.", "Return", inside="Ravolt")
     desk.until(is_live, "both windows at MSFT")
     desk.type("ZZTOP\nIBM\n")  # the next one comes before the message, which nobody needs then
     desk.sees(kind="EChartView", inside="*:IBM,1 --*")
