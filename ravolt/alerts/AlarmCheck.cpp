@@ -111,7 +111,7 @@ AlarmCheck AlarmChecker::Check(CAlarm& alarm) {
                                                 + " now, so no alert on it could be triggered.");
 
     alarm.m_nPriceType = quote.Set()->GetPriceType(alarm.m_nField);
-    AlarmCheck check{CheckTarget(m_target, alarm), quote.Expression(), quote.Present(alarm.m_nField)};
+    AlarmCheck check{CheckTarget(m_target, alarm), quote.Expression(), quote.Present(alarm.m_nField), quote.Shown(alarm.m_nField)};
     if (check.complaint || !IsStockPrice(alarm, *quote.Set())) return check;
     if (Trim(m_target).starts_with('+')) return Refusal(AlarmCheck::kTarget, "Enter the price itself, without a plus."); // above today's
     if (alarm.Target() <= 0) return Refusal(AlarmCheck::kTarget, kStockPriceRule);

@@ -16,6 +16,7 @@ struct AlarmCheck {
     std::optional<Complaint> complaint;
     std::string symbol;                 // as the data service writes it
     std::optional<double> presentValue; // of the field
+    std::optional<double> shownValue;   // in the windows, before the open yesterday's
 };
 
 std::string QuotedSymbol(const std::string& typed); // as its quote is asked for; empty for what has none, such as a formula

@@ -64,6 +64,8 @@ std::optional<double> AlarmQuote::Present(int16_t field) const {
     return value ? std::optional(InNewShares(*value, symbol, *m_set, field)) : value;
 }
 
+std::optional<double> AlarmQuote::Shown(int16_t field) const { return ValueInNewShares(Expression(), *m_set, field); }
+
 void AlarmQuote::OnUpdate(SnapshotSet*, uint8_t, const uint8_t*) {
     const auto changed = m_changed; // it may delete this object
     changed();

@@ -19,6 +19,7 @@ public:
     std::string Expression() const;
     std::string Title() const;
     std::optional<double> Present(int16_t field) const; // from which the next one comes: between two sessions no volume
+    std::optional<double> Shown(int16_t field) const;   // in the windows
 
 private:
     std::optional<double> NewestPrice() const;

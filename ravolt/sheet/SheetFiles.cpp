@@ -390,16 +390,19 @@ std::vector<std::string> PartSymbols(std::vector<std::string> lines) {
 }
 
 // The first "," or "|" outside round brackets, inside which a spread may have commas of its own. Spreadsheets write tabs, and in many
-// countries ";". Without any, it is the blank before a number: "IBM 500".
+// countries ";". In "IBM 1,500" it is the blank.
 static size_t FindCommentsStart(std::string_view line) {
+    const std::vector<std::string> words = Split(line, ' ', false);
+    const auto isNumber = [](const std::string& word) { return IsDigit(word[0]) && word.find_first_not_of("0123456789.,") == word.npos; };
+    const bool hasShares = words.size() > 1 && LooksLikeSymbol(words[0]) && isNumber(words[1]);
+    if (hasShares) return line.find(' ');
     int depth = 0;
     for (size_t i = 0; i < line.size(); ++i) {
         depth += (line[i] == '(') - (line[i] == ')');
         const bool belongsToFuture = line[i] == ';' && GoesOnBehindSemicolon(line.substr(0, i));
         if (depth <= 0 && !belongsToFuture && std::string_view(",|;\t").find(line[i]) != std::string_view::npos) return i;
     }
-    const std::vector<std::string> words = Split(line, ' ', false);
-    return words.size() > 1 && LooksLikeSymbol(words[0]) && IsNumber(words[1]) ? line.find(' ') : std::string::npos;
+    return std::string::npos;
 }
 
 // Some spreadsheets put every field in quotes.

@@ -156,7 +156,8 @@ private:
         if (event->type() == QEvent::WindowActivate) m_keys.GotKeys();
         if (event->type() != QEvent::KeyPress || m_answers) return false;
         const auto& key = static_cast<const QKeyEvent&>(*event);
-        if (key.key() == Qt::Key_Escape && !m_isNotice) return false; // loses nothing
+        if (key.key() == Qt::Key_Up || key.key() == Qt::Key_Down) return true; // meant for the rows below; Enter would say Yes behind it
+        if (key.key() == Qt::Key_Escape && !m_isNotice) return false;          // loses nothing
         const QString text = key.text();
         const bool isLetter = !(key.modifiers() & Qt::AltModifier) && !text.isEmpty() && text.front().isPrint() && !text.front().isSpace();
         const AnswerKeys::Verdict verdict = m_keys.Judge(isLetter ? text.front().unicode() : u'\0');

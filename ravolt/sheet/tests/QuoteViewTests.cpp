@@ -669,7 +669,7 @@ TEST_F(Sheet, TheDefaultLayoutAsksBeforeItTakesArrangedColumns) {
     Command(ID_LAYOUT_LOAD_DEFAULT);
     EXPECT_THAT(boxes, testing::IsEmpty()) << "nothing would go";
     ClickTitle(*sheet, Field::Comment);
-    Command(ID_DELETE_COLUMN);
+    Command(ID_HEADER_DELETE);
     const SheetLayout arranged = sheet->GetLayout();
     for (const int answer : {IDNO, IDYES}) {
         reply = answer;
@@ -818,7 +818,7 @@ TEST_F(Sheet, OneLineOfSymbolsIsAListToo) {
         {"tech picks\nMSFT IBM NAV\n", {"#tech picks", "MSFT", "IBM", "NAV"}},
         {"NYSE:F,SOLD,AGAIN\nNYSE:GM,HELD\n", {"F", "GM"}},
         {"F,SOLD,AGAIN\nGM,SOLD\n", {"F", "GM"}}, // no list has a symbol twice
-        {"F 500\nGM 200  44.06\n", {"F", "GM"}},
+        {"F 1,500\nGM 200  44.06\n", {"F", "GM"}},
     };
     for (const auto& [text, symbols] : kFiles) {
         sheet->ImportSymbolFile(Write("plain.sym", text), SymbolList::Symbols);
