@@ -1,5 +1,6 @@
 #include "ravolt/sheet/SheetFiles.h"
 
+#include "platform/core/include/Characters.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/sheet/PastedSymbols.h"
 
