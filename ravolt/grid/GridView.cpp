@@ -300,6 +300,11 @@ bool GridView::AgreesToLose(const std::string& what, const char* verb) {
     return MessageBox(Format("%s %s?", verb, what), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }
 
+bool GridView::AgreesToLoseColumn(int column, const char* verb) {
+    const std::string title = ColumnTitle(column);
+    return title.empty() || AgreesToLose("the column " + title, verb);
+}
+
 Doubt GridView::DoubtNow() const {
     if (!IsCursorLatest()) return m_doubt;
     if (!AreSymbolsInSight()) return Doubt::Nameless;

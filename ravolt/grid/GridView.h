@@ -63,7 +63,8 @@ public:
         if (reason != Doubt::None) m_doubt = reason;
     }
     bool IsCursorLatest() const { return m_doubt == Doubt::None; }
-    bool HasComeUp() const { return m_hasComeUp; } // what stands in the frame, in the place of a row that he has deleted
+    bool HasComeUp() const { return m_hasComeUp; } // what stands in the frame, in the place of a deleted row or with the workspace
+    void NoteComeUp() { m_hasComeUp = true; }
     bool IsCursorInSight() const { return m_cursorLine >= m_topLine && m_topLine >= TopForCursor(); }
 
     // ---- After changes. Refreshes are gathered and drawn once a turn; those of hidden cells cost nothing.
@@ -138,6 +139,7 @@ protected:
     // Before that symbol's row is deleted. Asks when in doubt, and when `entries` go with it.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb = "Delete");
     bool AgreesToLose(const std::string& what, const char* verb = "Delete"); // "the position in IBM"
+    bool AgreesToLoseColumn(int column, const char* verb);                   // behind a click on a row nothing shows which one a menu means
     const LastTouch& Touch() const { return m_touch; }
     void TakeTouchBack(const LastTouch& before) { m_touch = before; } // behind a key that may have been for an alert's dialog
     Doubt DoubtOfKey() const { return m_touch.DoubtOfKey(*this, m_hasReturned ? nullptr : GetParentFrame()); }

@@ -41,14 +41,10 @@ void EQuoteView::BindCommands() {
     Bind(ID_CLEAR_ROW, [this] { ClearRow(); });
     Bind(ID_CLEAR_SHEET, [this] { OnClearSheet(); });
     for (const UINT id : {ID_INSERT_COLUMN, ID_HEADER_INSERT}) Bind(id, [this] { InsertColumn(m_clickedColumn); }, hasClicked);
-    const auto mayTake = [this](const char* verb) { // behind a click on a row nothing shows which one it is
-        const std::string title = ColumnTitle(m_clickedColumn);
-        return title.empty() || AgreesToLose("the column " + title, verb);
-    };
     Bind(ID_HEADER_DELETE, [this] { ColumnsEdited(m_strip.Delete(m_clickedColumn)); }, hasClicked);
     Bind(ID_HEADER_CLEAR, [this] { ColumnsEdited(m_strip.Clear(m_clickedColumn)); }, hasClicked);
-    Bind(ID_DELETE_COLUMN, [=, this] { if (mayTake("Delete")) ColumnsEdited(m_strip.Delete(m_clickedColumn)); }, hasClicked);
-    Bind(ID_CLEAR_COLUMN, [=, this] { if (mayTake("Clear")) ColumnsEdited(m_strip.Clear(m_clickedColumn)); }, hasClicked);
+    Bind(ID_DELETE_COLUMN, [this] { if (AgreesToLoseColumn(m_clickedColumn, "Delete")) ColumnsEdited(m_strip.Delete(m_clickedColumn)); }, hasClicked);
+    Bind(ID_CLEAR_COLUMN, [this] { if (AgreesToLoseColumn(m_clickedColumn, "Clear")) ColumnsEdited(m_strip.Clear(m_clickedColumn)); }, hasClicked);
     Bind(ID_HEADER_FORMAT, [this] { OnColumnFormat(); }, [=] { return clickedField() != Field::None; });
     Bind(ID_HEADER_SORT, [=, this] { EditSortOrder(clickedField()); });
     Bind(ID_SORT_ORDER, [this] { EditSortOrder(m_order.sorted ? m_order.field : FieldId(Field::None)); });

@@ -68,6 +68,7 @@ bool EQuoteView::LoadState(StreamData& stream) {
     if (state.chosenLine >= 0) {
         MoveCursorAlong(state.chosenLine);
         HoldCursor();
+        NoteComeUp(); // a free line was for the list that he wrote then
     }
     RowsChanged();
     if (!state.chosenIsLatest) DoubtCursor(Doubt::OtherSymbol);
