@@ -238,12 +238,12 @@ BOOL CDlgLines::PreTranslateMessage(MSG& message) {
 
 void CDlgLines::OnRemove() {
     const Item item = SelectedItem();
+    GotoDlgCtrl(m_tree);                                               // Enter is OK there, and doesn't remove the next one
     if (!item.chart || (IsHandOnMouse() && IsClickRepeated())) return; // a double click on the button means one line, too
     for (Item& each : m_items)
         if (each.chart == item.chart && (!item.group || each.group == item.group) && (!item.line || each.line == item.line)) each = {};
     m_tree->DeleteItem(item.handle);
     m_removed = TickCount64();
-    GotoDlgCtrl(m_tree); // Enter is OK there, and doesn't remove the next one
     if (const Item next = SelectedItem(); !next.line || next.group != item.group)
         m_tree->SelectItem(nullptr); // nor a hasty Delete all of another
     if (item.line)

@@ -36,6 +36,24 @@ with Desk() as desk:
     desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
     desk.press("Escape")
 
+    # In the list of lines neither a second Delete nor a double click on the button takes another one.
+    for lower in (0, 50, 100):
+        desk.menu("Draw", "Line")
+        desk.drag((start[0], start[1] + lower), (end[0], end[1] + lower))
+    desk.press("Escape")
+    desk.menu("Draw", "Edit Lines...")
+    desk.click("Line (*", inside="Lines")
+    desk.press("Delete", "Delete")
+    desk.click("Remove", inside="Lines", times=2)
+    desk.press("Return")
+    desk.gets_keys("Ravolt *")
+    desk.menu("Draw", "Edit Lines...")
+    left = desk.find("Line (*", inside="Lines")
+    assert len(left) == 1, f"Of three lines two were removed, and these are left: {left}"
+    desk.click(left[0])
+    desk.press("Delete", "Return")
+    desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the lines")
+
     # A line that went wrong goes as it came, and the pane under it stays.
     for place in (desk.sees("Volume", inside="*MSFT,D --*"), chart):
         bottom = place.top + (120 if place is not chart else 300)
