@@ -504,6 +504,23 @@ TEST_F(Dialogs, MessageBoxesTakeNoKeysThatWereTypedBeforeTheyWereSeen) {
     EXPECT_EQ(typed, 5);
 }
 
+// In a sheet they lead to another row.
+TEST_F(Dialogs, UpAndDownLeaveAQuestionsAnswerToEnter) {
+    SetMessageBoxHook({});
+    UINT timer = SetThreadTimer(5, [&] {
+        auto* box = qobject_cast<QMessageBox*>(QApplication::activeWindow());
+        if (!box) return;
+        KillThreadTimer(timer);
+        PumpFor(1500, [] { return false; }); // until it has been read
+        for (const int arrow : {Qt::Key_Up, Qt::Key_Down}) {
+            PressKey(arrow);
+            EXPECT_EQ(QApplication::focusWidget(), box->buttons().back());
+        }
+        PressKey(Qt::Key_Return);
+    });
+    EXPECT_EQ(AfxMessageBox("Delete IBM?", MB_YESNO | MB_DEFBUTTON2), IDNO);
+}
+
 // He waits for it, but may also be typing the next entry.
 TEST_F(Dialogs, ARefusedEntrysMessageIsClosedByALoneEnterSoon) {
     SetMessageBoxHook({});
