@@ -22,6 +22,10 @@ with Desk(speed=10) as desk:
     desk.process = ravolt
     desk.press("Return")
     desk.gets_keys("Save As")
+    for process, title in ((news, "Hollet"), (ravolt, "Save As")):  # one press is enough, although the dialog blocks a window
+        desk.press("alt+Tab")
+        desk.process = process
+        desk.gets_keys(title)
     desk.press("ctrl+a")
     desk.type("mine\n")
     desk.sees("Ravolt * - 'Mine'")
