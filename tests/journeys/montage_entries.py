@@ -6,6 +6,7 @@ from desk import Desk
 
 MONTAGE = "*Vantriq*"
 HELD = "XYZ NOV26 40 Call"
+FRAME = (36, 104, 216)
 
 
 def has_entries():
@@ -27,6 +28,16 @@ def choose_field(column, group, field):
 with Desk() as desk:
     desk.until(desk.has_quotes, "quotes")
     desk.menu("File", "New", "Option Montage")
+
+    # Behind a click on a strike the frame tells which of its options is meant, and the status line which one he has replaced.
+    put, strike = (desk.sees(text, inside=MONTAGE) for text in ("XYZ WI", "45.00"))
+    desk.click(put)
+    desk.click(strike)
+    desk.until(lambda: desk.count(FRAME, strike) and desk.count(FRAME, put), "a frame around the strike and its put")
+    desk.menu("Option Montage", "Edit", "Symbol")
+    desk.type("XYZ WJ\n")
+    desk.sees("XYZ WJ has taken the place of *XYZ WI *")
+
     desk.click("Double")
     desk.press("Down", "Return")
     days, line = desk.sees("Dys Left", inside=MONTAGE), desk.sees(HELD, inside=MONTAGE)
