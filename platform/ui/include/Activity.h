@@ -24,6 +24,7 @@ CWnd* WheeledWindow();
 void NotePress();                        // a dialog opens unasked: the user has to see it first
 constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest
 constexpr uint64_t kSeenTime = 500;      // ms from a window's coming up under the mouse: until then a hand on its way can't stop
+constexpr uint64_t kQuickestHand = 400;  // ms from a look to a press on what it has found
 bool IsMenuOpen();
 uint32_t MenuCount(); // how often one was opened, those of text fields aside
 bool IsMouseMoving(); // or was a moment ago: a click may follow

@@ -164,8 +164,8 @@ bool IsMouseMoving() {
     return TickCount64() - s_lastMove < kRest;
 }
 bool WasHandOnItsWay(uint64_t then) {
-    constexpr uint64_t kWay = 700, kReaction = 200, kQuickest = 400; // ms, the last from a look to a press on what it has found
-    return ClickTime() < then + (s_moveBegan < then + kReaction ? kWay : kQuickest);
+    constexpr uint64_t kWay = 700, kReaction = 200; // ms
+    return ClickTime() < then + (s_moveBegan < then + kReaction ? kWay : kQuickestHand);
 }
 bool IsHandOnMouse() { return s_isHandOnMouse; }
 uint64_t KeysBegan() { return s_keysBegan; }

@@ -157,9 +157,8 @@ void MenuWidget::RestOnWay() {
 
 // Where another sub-menu stood until now, a click may still be meant for that.
 void MenuWidget::mouseReleaseEvent(QMouseEvent* event) {
-    constexpr uint64_t kQuickest = 400; // ms
     const uint64_t click = std::exchange(m_pressed, {}).value_or(TickCount64());
-    const bool isUnseen = m_tookPlace && click < *m_tookPlace + kQuickest;
+    const bool isUnseen = m_tookPlace && click < *m_tookPlace + kQuickestHand;
     if (!isUnseen || !rect().contains(event->pos())) QMenu::mouseReleaseEvent(event); // those of the menu above come here first
 }
 
