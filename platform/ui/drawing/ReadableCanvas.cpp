@@ -46,10 +46,11 @@ int64_t ReadableCanvas::ShownOf(const CRect& box) const {
 void ReadableCanvas::Cover(const CRect& box) {
     constexpr int kReach = 2;
     std::erase_if(m_image->texts, [&](const PixelImage::ShownText& shown) {
-        const CPoint middle = shown.place.CenterPoint() - m_origin;
-        const CRect core(middle.x - kReach, middle.y - kReach, middle.x + kReach, middle.y + kReach);
-        CRect hidden;
-        return hidden.IntersectRect(core, box) && ShownOf(hidden) == Area(core);
+        CRect middle(shown.place.CenterPoint() - m_origin, CSize{});
+        middle.InflateRect(kReach, kReach);
+        CRect painted;
+        painted.IntersectRect(middle, box);
+        return painted == middle && ShownOf(middle) == Area(middle);
     });
 }
 
