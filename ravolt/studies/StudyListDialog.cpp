@@ -80,11 +80,11 @@ void StudyListDialog::OnEdit() {
 
 void StudyListDialog::OnRemove() {
     const int index = List().GetCurSel();
+    GotoDlgCtrl(&List()); // Enter is OK there, also behind a double click on the button
     if (index < 0) return;
     m_entries.erase(m_entries.begin() + index);
     List().DeleteString(index);
     List().SetCurSel(-1);
-    GotoDlgCtrl(&List());
 }
 
 void StudyListDialog::OnRemoveAll() {
