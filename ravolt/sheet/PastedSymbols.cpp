@@ -7,6 +7,8 @@
 #include "ravolt/base/IntervalText.h"
 
 #include <algorithm>
+#include <optional>
+#include <regex>
 #include <set>
 #include <utility>
 
@@ -16,6 +18,11 @@ bool GoesOnBehindSemicolon(std::string_view symbol) { return symbol.find('%') !=
 
 static bool HasDigit(const std::string& text) {
     return std::ranges::any_of(text, [](char c) { return c >= '0' && c <= '9'; });
+}
+
+bool IsAmount(std::string_view text) {
+    const std::string_view number = text.substr(std::min(text.find_first_not_of("+-$"), text.size()));
+    return IsNumber(text) || (StartsWithDigit(number) && number.find_first_not_of("0123456789.,") == number.npos);
 }
 
 // Names are longer or have small letters behind a capital, and numbers have no letters.
@@ -31,7 +38,7 @@ bool LooksLikeSymbol(const std::string& text) {
     if (root.empty() || (root.size() > kLongestRoot && !HasDigit(root))) return false;
     if (blank == std::string::npos) return true;
     const std::string ending = text.substr(blank + 1); // of an option or a future
-    if (IsNumber(ending)) return false;                // a position or a price
+    if (IsAmount(ending)) return false;                // a position or a price
     return ending.size() <= kLongestEnding && (HasDigit(ending) || ending.size() == kOptionCode || ending == "#F" || ending == "#f");
 }
 
@@ -39,14 +46,30 @@ namespace {
 
 using Fields = std::vector<std::string>;
 
+// Of a number such as "1,500.25" that the text begins with, else 0. In "1,700,XYZ" the commas part columns.
+size_t LengthWithThousands(std::string_view text) {
+    constexpr size_t kLongest = 30;
+    static const std::regex kThousands(R"([-+$]*\d{1,3}(,\d{3}){1,4}(\.\d+)?(?=,?(\s|$)|[;|]))");
+    const std::string_view begin = text.substr(0, kLongest);
+    std::cmatch found;
+    std::regex_search(begin.data(), begin.data() + begin.size(), found, kThousands, std::regex_constants::match_continuous);
+    return size_t(found.length());
+}
+
 // Spreads have commas inside their brackets. In a printed table two blanks or more part the columns.
 Fields SplitFields(const std::string& line) {
     Fields fields(1);
     int depth = 0;
     bool quoted = false;
     const std::string text = line.substr(0, line.find_last_not_of(' ') + 1);
-    for (const char c : text) {
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
         std::string& field = fields.back();
+        if (const size_t number = i == 0 || IsSpace(text[i - 1]) ? LengthWithThousands(std::string_view(text).substr(i)) : 0) {
+            field += text.substr(i, number);
+            i += number - 1;
+            continue;
+        }
         const bool isGap = c == ' ' && field.ends_with(' ') && !Trim(field).empty();
         const bool belongsToFuture = c == ';' && GoesOnBehindSemicolon(field);
         depth += (c == '(') - (c == ')');
@@ -99,7 +122,7 @@ std::string TakeRemark(std::string& field) {
     const std::string name = field.substr(0, colon), rest = Trim(field.substr(colon + 1));
     const bool isExchange = (name == Upper(name) || name == Lower(name)) && field.find(": ") != colon;
     if (isExchange || rest.empty()) return "";
-    const bool isStock = LooksLikeSymbol(name) && rest != Upper(rest);
+    const bool isStock = LooksLikeSymbol(name) && (rest != Upper(rest) || IsAmount(rest.substr(0, rest.find(' '))));
     field = isStock ? name : rest;
     return isStock ? rest : name + ':';
 }
@@ -132,13 +155,59 @@ size_t FindSymbolColumn(std::span<const Fields> table) {
     return 0;
 }
 
-// "IBM MSFT XYZ" or "IBM 100", as in a mail. Two words may be one option or future.
+bool IsPlainSymbol(const std::string& word) { return LooksLikeSymbol(word) && !HasDigit(word); }
+
+// In "IBM 100 shares" the other case tells the remark.
+bool IsSymbolBeside(const std::string& symbol, const std::string& text) {
+    return LooksLikeSymbol(text) && (text == Upper(text)) == (symbol == Upper(symbol));
+}
+
+struct Position {
+    std::string symbol;
+    Fields rest;
+};
+
+// "IBM 100", "1,500 IBM" or "IBM 100 @ 40.11", but not "IBM 100 MSFT 200".
+std::optional<Position> ReadPosition(const std::string& field) {
+    const Fields words = Split(field, ' ', false);
+    if (words.size() < 2) return {};
+    const bool isAmountFirst = IsAmount(words[0]);
+    const std::string &symbol = words[isAmountFirst], &amount = words[!isAmountFirst];
+    const auto isOther = [&](const std::string& word) { return IsSymbolBeside(symbol, word); };
+    if (!IsPlainSymbol(symbol) || !IsAmount(amount) || std::any_of(words.begin() + 2, words.end(), isOther)) return {};
+    Position position = {symbol, {amount}};
+    if (words.size() > 2) position.rest.push_back(field.substr(field.find(words[2], words[0].size() + words[1].size() + 2)));
+    return position;
+}
+
+// Each line has its own separator: among those with tabs or commas one may be "IBM 100". A name or a remark may follow it, but "DAX 30"
+// with prices is an index. Answers what stood beside the symbols.
+Fields TakePositions(std::vector<Fields>& table) {
+    Fields left;
+    for (Fields& fields : table) {
+        const std::optional<Position> first = ReadPosition(fields.front());
+        if (!first) continue;
+        Fields others;
+        std::ranges::copy_if(fields, std::back_inserter(others),
+                             [](const std::string& field) { return !field.empty() && !ReadPosition(field); });
+        const auto isSymbol = [&](const std::string& other) { return IsSymbolBeside(first->symbol, other); };
+        const auto isText = [](const std::string& other) { return IsLetter(other[0]); };
+        if (!others.empty() && (std::ranges::any_of(others, isSymbol) || std::ranges::none_of(others, isText))) continue;
+        for (std::string& field : fields)
+            if (std::optional<Position> position = ReadPosition(field)) {
+                field = position->symbol;
+                std::ranges::move(position->rest, std::back_inserter(left));
+            }
+    }
+    return left;
+}
+
+// "IBM MSFT XYZ" or "IBM 100 MSFT 200", as in a mail. Two words may be one option or future.
 Fields SplitWords(const std::string& line) {
     const Fields words = Split(line, ' ', false);
-    const auto isSymbol = [](const std::string& word) { return LooksLikeSymbol(word) && !HasDigit(word); };
-    const auto isEither = [&](const std::string& word) { return isSymbol(word) || IsNumber(word); };
+    const auto isEither = [&](const std::string& word) { return IsPlainSymbol(word) || IsAmount(word); };
     if (words.size() < 2 || (words.size() == 2 && LooksLikeSymbol(line)) || line.starts_with('#')) return {line};
-    return isSymbol(words.front()) && std::ranges::all_of(words, isEither) ? words : Fields{line};
+    return IsPlainSymbol(words.front()) && std::ranges::all_of(words, isEither) ? words : Fields{line};
 }
 
 // Those that a headline is about stand last.
@@ -190,7 +259,7 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
     if (std::ranges::all_of(lines, IsHeadline)) return ReadStocksOfNews(lines);
     PastedSymbols pasted;
     const auto take = [&](const std::string& field, bool isSymbol) {
-        const bool isFormula = HasOperations(field), isPrice = IsNumber(field) && field.find('.') != std::string::npos;
+        const bool isFormula = HasOperations(field), isPrice = IsAmount(field) && field.find_first_of(".,") != std::string::npos;
         pasted.hasFormulas |= isFormula;
         (isSymbol && !isFormula && !isPrice ? pasted.lines : pasted.leftOut).push_back(field);
     };
@@ -201,6 +270,7 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
         take(table[0][1], false);
         return pasted;
     }
+    pasted.leftOut = TakePositions(table);
     if (std::ranges::all_of(table, [](const Fields& fields) { return fields.size() == 1; })) {
         for (Fields& fields : table) {
             if (const std::string remark = TakeRemark(fields[0]); !remark.empty()) pasted.leftOut.push_back(remark);
@@ -208,11 +278,11 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
         }
         const bool areOrders = HoldsSides(table, 0);
         for (const Fields& words : table)
-            for (size_t i = 0; i < words.size(); ++i) take(words[i], words.size() == 1 || !(IsNumber(words[i]) || (i == 0 && areOrders)));
+            for (size_t i = 0; i < words.size(); ++i) take(words[i], words.size() == 1 || !(IsAmount(words[i]) || (i == 0 && areOrders)));
         return pasted;
     }
     const bool hasTabs = std::ranges::any_of(lines, [](const std::string& line) { return line.find('\t') != std::string::npos; });
-    if (!hasTabs) pasted.leftOut = TakeRemarks(table);
+    if (!hasTabs) std::ranges::move(TakeRemarks(table), std::back_inserter(pasted.leftOut));
     const bool isList = IsList(table, hasTabs);
     const size_t symbolColumn = isList ? 0 : FindSymbolColumn(table);
     for (const Fields& fields : table)

@@ -12,6 +12,7 @@ struct PastedSymbols {
     bool hasFormulas = false; // among those left out; they have no quote
 };
 
+bool IsAmount(std::string_view text);          // a position or a price, also as "1,500" or "$40.11"
 bool LooksLikeSymbol(const std::string& text); // by its form alone
 bool IsSentence(const std::string& text);
 bool IsHeadline(const std::string& line);                   // as the news program copies it

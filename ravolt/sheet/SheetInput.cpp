@@ -228,7 +228,9 @@ PastedSymbols EQuoteView::ReadPasted(const std::string& text) {
 void EQuoteView::TellLeftOut(const PastedSymbols& pasted) {
     if (pasted.leftOut.empty() || Frame().HasNote(this)) return; // a symbol that was not found has been told
     const char* reason = pasted.hasFormulas ? " A quote sheet takes symbols, no formulas." : "";
-    Frame().SetNote(Format("Symbols taken: %d. Left out:%s%s", pasted.lines.size(), FirstNames(pasted.leftOut), reason), this);
+    std::vector<std::string> names = pasted.leftOut; // numbers are mostly positions, which nobody misses
+    std::ranges::stable_partition(names, [](const std::string& name) { return Lower(name) != Upper(name); });
+    Frame().SetNote(Format("Symbols taken: %d. Left out:%s%s", pasted.lines.size(), FirstNames(names), reason), this);
 }
 
 void EQuoteView::InsertRows(int line, std::vector<SheetRows::Row> rows, bool sorts) {

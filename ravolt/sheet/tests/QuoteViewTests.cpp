@@ -256,6 +256,18 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
         {{"My list 11/18", "AAPL, MSFT, GE", "#Banks", "JPM, C", "updated today"},
          {"AAPL", "MSFT", "GE", "#Banks", "JPM", "C"},
          {"My list 11/18", "updated today"}},
+        {{"AAPL\t200", "MSFT\t1,300", "INTC 50", "GE 1,500.50 @ 20.10"},
+         {"AAPL", "MSFT", "INTC", "GE"},
+         {"50", "1,500.50", "@ 20.10", "200", "1,300"}},
+        {{"AAPL,200", "MSFT,300", "INTC 50"}, {"AAPL", "MSFT", "INTC"}, {"50", "200", "300"}},
+        {{"AAPL 200", "MSFT 1,000", "GE 20 shares", "INTC -50"}, {"AAPL", "MSFT", "GE", "INTC"}, {"200", "1,000", "20", "shares", "-50"}},
+        {{"AAPL 1,000, MSFT 300,", "1,500 GE"}, {"AAPL", "MSFT", "GE"}, {"1,000", "300", "1,500"}},
+        {{"AAPL, MSFT", "INTC 50", "KO, PEP"}, {"AAPL", "MSFT", "INTC", "KO", "PEP"}, {"50"}},
+        {{"AAPL: 1,000", "MSFT: 300"}, {"AAPL", "MSFT"}, {"1,000", "300"}},
+        {{"F 500\tFord", "GM 1,000\tGeneral Motors"}, {"F", "GM"}, {"500", "1,000", "Ford", "General Motors"}},
+        {{"S&P 500\tUnited States\tSPX", "DAX 30\tGermany\tDAX"}, {"SPX", "DAX"}, {"S&P 500", "United States", "DAX 30", "Germany"}},
+        {{"1,700,XYZ", "2,388,IBM"}, {"XYZ", "IBM"}, {"1", "700", "2", "388"}},
+        {{"700,388"}, {}, {"700,388"}},
     };
     for (const auto& [lines, symbols, leftOut] : kCases) {
         const PastedSymbols pasted = ReadPastedSymbols(lines);
@@ -827,19 +839,32 @@ TEST_F(Sheet, OneLineOfSymbolsIsAListToo) {
     }
 }
 
+struct StatusLine : FrameCalls {
+    StatusLine() { SetFrame(this); }
+    ~StatusLine() override { SetFrame(nullptr); }
+    void SetNote(const std::string& text, const void*) override { note = text; }
+    bool HasNote(const void*) const override { return !note.empty(); }
+    std::string note;
+};
+
 TEST_F(Sheet, EachImportTellsItsOwnComments) {
-    struct StatusLine : FrameCalls {
-        StatusLine() { SetFrame(this); }
-        ~StatusLine() override { SetFrame(nullptr); }
-        void SetNote(const std::string& text, const void*) override { note = text; }
-        bool HasNote(const void*) const override { return !note.empty(); }
-        std::string note;
-    } line;
+    StatusLine line;
     for (const auto& [text, note] :
          {std::pair("F,sold\n", "Read as comments: sold."), {"GM,held\n", "Read as comments: held."}, {"F\nGM\n", ""}}) {
         sheet->ImportSymbolFile(Write("list.sym", text), SymbolList::Symbols);
         EXPECT_EQ(line.note, note);
     }
+}
+
+TEST_F(Sheet, APastedListNamesTextsBeforeNumbersThatItLeavesOut) {
+    CEdit box;
+    ASSERT_TRUE(box.Create(WS_CHILD | ES_MULTILINE, {0, 0, 100, 20}, &*sheet, 1));
+    box.SetWindowText("AAPL\t200\t26.10\nMSFT\t300\t25.50\nINTC\t50\t22.10\nask Tom about GE\n");
+    box.SetSel(0, -1);
+    box.Copy();
+    StatusLine line;
+    sheet->SendMessage(WM_CHAR, 'V' & 0x1F);
+    EXPECT_THAT(line.note, StartsWith("Symbols taken: 3. Left out: ask Tom about GE, 200, 26.10,"));
 }
 
 TEST_F(Sheet, DialogsHandTheirValuesBack) {
