@@ -1,6 +1,5 @@
 #include "ravolt/sheet/SheetFiles.h"
 
-#include "platform/core/include/Characters.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/sheet/PastedSymbols.h"
 
@@ -391,12 +390,8 @@ std::vector<std::string> PartSymbols(std::vector<std::string> lines) {
 }
 
 // The first "," or "|" outside round brackets, inside which a spread may have commas of its own. Spreadsheets write tabs, and in many
-// countries ";". In "IBM 1,500" it is the blank.
-static size_t FindCommentsStart(std::string_view line) {
-    const std::vector<std::string> words = Split(line, ' ', false);
-    const auto isNumber = [](const std::string& word) { return IsDigit(word[0]) && word.find_first_not_of("0123456789.,") == word.npos; };
-    const bool hasShares = words.size() > 1 && LooksLikeSymbol(words[0]) && isNumber(words[1]);
-    if (hasShares) return line.find(' ');
+// countries ";".
+static size_t FindSeparator(std::string_view line) {
     int depth = 0;
     for (size_t i = 0; i < line.size(); ++i) {
         depth += (line[i] == '(') - (line[i] == ')');
@@ -404,6 +399,21 @@ static size_t FindCommentsStart(std::string_view line) {
         if (depth <= 0 && !belongsToFuture && std::string_view(",|;\t").find(line[i]) != std::string_view::npos) return i;
     }
     return std::string::npos;
+}
+
+// "1,500", "500,Ford" or "500\tFord", but not the month of a future.
+static bool BeginsWithShares(std::string_view text) {
+    const size_t end = std::min(text.find_first_not_of("0123456789.,"), text.size());
+    return IsAmount(text.substr(0, end))
+           && (end == text.size() || text[end - 1] == ',' || std::string_view(" |;\t").find(text[end]) != text.npos);
+}
+
+// In "IBM 1,500" it is the blank.
+static size_t FindCommentsStart(std::string_view line) {
+    const size_t separator = FindSeparator(line), blank = line.find(' ');
+    const bool hasShares =
+        blank < separator && LooksLikeSymbol(std::string(line.substr(0, blank))) && BeginsWithShares(TrimLeft(line.substr(blank)));
+    return hasShares ? blank : separator;
 }
 
 // Some spreadsheets put every field in quotes.

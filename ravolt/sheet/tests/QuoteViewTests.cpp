@@ -839,6 +839,18 @@ TEST_F(Sheet, OneLineOfSymbolsIsAListToo) {
     }
 }
 
+TEST_F(Sheet, SharesBehindABlankAreCommentsOfAnImport) {
+    const std::tuple<const char*, const char*, const char*> kLines[] = {
+        {"F 1,500", "F", "1,500"},       {"F 500\tFord", "F", "500|Ford"},      {"F 500,Ford", "F", "500,Ford"},
+        {"F,HELD 500", "F", "HELD 500"}, {"(IBM,XYZ) 500", "(IBM,XYZ)", "500"}, {"ES H7,rolled", "ES H7", "rolled"},
+    };
+    for (const auto& [text, symbol, comments] : kLines) {
+        sheet->ImportSymbolFile(Write("shares.sym", Format("%s\nGM\n", text)), SymbolList::Symbols);
+        EXPECT_THAT(Labels(*sheet), ElementsAre(symbol, "GM"));
+        EXPECT_EQ(sheet->Rows().QuoteAt(0)->JoinComments('|', false), comments) << text;
+    }
+}
+
 struct StatusLine : FrameCalls {
     StatusLine() { SetFrame(this); }
     ~StatusLine() override { SetFrame(nullptr); }
