@@ -24,6 +24,23 @@ constexpr size_t kLongestSymbol = 255;
 constexpr UINT kMostPasted = 1 << 20; // room for the longest list
 constexpr char kNoComment[] = "A total has no comments.";
 
+namespace {
+
+// On the clipboard it is the symbol, and on a second line the cell that he had clicked, if that was another one.
+struct CopiedRow {
+    std::string symbol;
+    std::optional<std::string> cell; // a position's is empty
+};
+
+std::string TextOf(const CopiedRow& row) { return row.symbol + (row.cell ? '\n' + *row.cell : ""); }
+
+CopiedRow ReadCopiedRow(const std::string& text) {
+    const size_t end = text.find('\n');
+    return {text.substr(0, end), end == text.npos ? std::nullopt : std::optional(text.substr(end + 1))};
+}
+
+} // namespace
+
 void EQuoteView::SetCurrentRow(int line, bool link) {
     SetCursorLine(std::max(line, 0));
     const QuoteRecord* row = link ? CurrentQuote() : nullptr;
@@ -275,23 +292,6 @@ std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
         Frame().SetNote(Format("%s has taken the place of %s.", CurrentQuote()->GetExpr(), replaced), this);
     return std::max(int(lines.size()) - 1, 0);
 }
-
-// On its way over the clipboard it is the symbol, and on a second line the cell that he had clicked, if that was another one.
-namespace {
-
-struct CopiedRow {
-    std::string symbol;
-    std::optional<std::string> cell; // a position's is empty
-};
-
-std::string TextOf(const CopiedRow& row) { return row.symbol + (row.cell ? '\n' + *row.cell : ""); }
-
-CopiedRow ReadCopiedRow(const std::string& text) {
-    const size_t end = text.find('\n');
-    return {text.substr(0, end), end == text.npos ? std::nullopt : std::optional(text.substr(end + 1))};
-}
-
-} // namespace
 
 // Without the editor, a list comes above the chosen line, and a text into the comment that he has clicked.
 void EQuoteView::Paste() {
