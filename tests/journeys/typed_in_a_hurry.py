@@ -171,6 +171,13 @@ with Desk() as desk:
     desk.type("ibm\n")
     desk.sees("NYSE:IBM,5 --*")
 
+    # The middle button pastes what he had marked, in place of the whole symbol.
+    desk.click(box, button=2)
+    desk.until(lambda: desk.field("Symbol:").text == "XYZ", "the pasted symbol alone in the box")
+    desk.type("\n")
+    desk.sees("*:XYZ,5 --*")
+    desk.type("IBM\n")
+
     # Slips, and a stock that is called like an interval.
     for text, chart in (("30,\n", "*:IBM,30 --*"), ("M,\bSFT,15\n", "*MSFT,15 --*"), ("W,60\n", "*:W,60 --*")):
         desk.type(text)
