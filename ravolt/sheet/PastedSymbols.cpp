@@ -210,6 +210,14 @@ Fields SplitWords(const std::string& line) {
     return IsPlainSymbol(words.front()) && std::ranges::all_of(words, isEither) ? words : Fields{line};
 }
 
+// As in an import, the heading "Symbol" of a copied column is no row, and a title such as "Tech:" is a divider.
+void ReadTitles(std::vector<Fields>& lines) {
+    if (lines.size() < 2) return;
+    if (const std::string& first = lines[0][0]; IsSymbolHeading(first.substr(0, first.find(' ')))) lines.erase(lines.begin());
+    for (Fields& line : lines)
+        if (line[0].ends_with(':') && !line[0].starts_with('#')) line[0].insert(0, 1, '#');
+}
+
 // Those that a headline is about stand last.
 PastedSymbols ReadStocksOfNews(std::span<const std::string> headlines) {
     PastedSymbols pasted;
@@ -272,6 +280,7 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
     }
     pasted.leftOut = TakePositions(table);
     if (std::ranges::all_of(table, [](const Fields& fields) { return fields.size() == 1; })) {
+        ReadTitles(table);
         for (Fields& fields : table) {
             if (const std::string remark = TakeRemark(fields[0]); !remark.empty()) pasted.leftOut.push_back(remark);
             fields = SplitWords(fields[0]);

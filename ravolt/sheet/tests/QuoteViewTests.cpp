@@ -268,6 +268,8 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
         {{"S&P 500\tUnited States\tSPX", "DAX 30\tGermany\tDAX"}, {"SPX", "DAX"}, {"S&P 500", "United States", "DAX 30", "Germany"}},
         {{"1,700,XYZ", "2,388,IBM"}, {"XYZ", "IBM"}, {"1", "700", "2", "388"}},
         {{"700,388"}, {}, {"700,388"}},
+        {{"Symbol", "AAPL", "MSFT"}, {"AAPL", "MSFT"}, {}},
+        {{"My positions:", "AAPL 1,000", "", "OIL:", "XOM"}, {"#My positions:", "AAPL", "", "#OIL:", "XOM"}, {"1,000"}},
     };
     for (const auto& [lines, symbols, leftOut] : kCases) {
         const PastedSymbols pasted = ReadPastedSymbols(lines);
@@ -827,6 +829,7 @@ TEST_F(Sheet, OneLineOfSymbolsIsAListToo) {
         {"KO, GE, F\nMSFT, IBM\n", {"KO", "GE", "F", "MSFT", "IBM"}},
         {"My picks for Monday:\nKO, GE,\nMSFT\n", {"#My picks for Monday:", "KO", "GE", "MSFT"}},
         {"KO GE F\nMSFT IBM NAV\n", {"KO", "GE", "F", "MSFT", "IBM", "NAV"}},
+        {"Symbol\nKO GE F\nMSFT IBM NAV\n", {"KO", "GE", "F", "MSFT", "IBM", "NAV"}},
         {"tech picks\nMSFT IBM NAV\n", {"#tech picks", "MSFT", "IBM", "NAV"}},
         {"NYSE:F,SOLD,AGAIN\nNYSE:GM,HELD\n", {"F", "GM"}},
         {"F,SOLD,AGAIN\nGM,SOLD\n", {"F", "GM"}}, // no list has a symbol twice
