@@ -142,14 +142,15 @@ Fields TakeRemarks(std::vector<Fields>& table) {
     return remarks;
 }
 
-// The one that is headed so, else the first whose fields mostly look like symbols.
+// The one that is headed so, else the first whose fields mostly look like symbols. A line with a single field has no columns.
 size_t FindSymbolColumn(std::span<const Fields> table) {
     const Fields& heads = table.front();
     if (const auto heading = std::ranges::find_if(heads, IsSymbolHeading); heading != heads.end()) return size_t(heading - heads.begin());
     const size_t columns = std::ranges::max(table, {}, &Fields::size).size();
     for (size_t column = 0; column < columns; ++column) {
-        const auto symbols = std::ranges::count_if(table, [&](const Fields& f) { return column < f.size() && LooksLikeSymbol(f[column]); });
-        const auto filled = std::ranges::count_if(table, [&](const Fields& f) { return column < f.size() && !f[column].empty(); });
+        const auto isFilled = [&](const Fields& f) { return f.size() > 1 && column < f.size() && !f[column].empty(); };
+        const auto symbols = std::ranges::count_if(table, [&](const Fields& f) { return isFilled(f) && LooksLikeSymbol(f[column]); });
+        const auto filled = std::ranges::count_if(table, isFilled);
         if (symbols > 0 && 2 * symbols >= filled && !HoldsSides(table, column)) return column;
     }
     return 0;
@@ -294,12 +295,14 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
     if (!hasTabs) std::ranges::move(TakeRemarks(table), std::back_inserter(pasted.leftOut));
     const bool isList = IsList(table, hasTabs);
     const size_t symbolColumn = isList ? 0 : FindSymbolColumn(table);
-    for (const Fields& fields : table)
+    for (size_t line = 0; line < table.size(); ++line) {
+        const Fields& fields = table[line];
+        const bool standsAlone = fields.size() == 1 && (fields[0].starts_with('#') || ReadPosition(Trim(lines[line])));
         for (size_t column = 0; column < fields.size(); ++column) {
             const std::string& field = fields[column];
             if (field.empty()) continue;
-            take(field, isList || (fields.size() == 1 && field.starts_with('#'))
-                            || (column == symbolColumn && LooksLikeSymbol(field) && !IsSymbolHeading(field)));
+            take(field, isList || standsAlone || (column == symbolColumn && LooksLikeSymbol(field) && !IsSymbolHeading(field)));
         }
+    }
     return pasted;
 }

@@ -260,6 +260,7 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
          {"AAPL", "MSFT", "INTC", "GE"},
          {"50", "1,500.50", "@ 20.10", "200", "1,300"}},
         {{"AAPL,200", "MSFT,300", "INTC 50"}, {"AAPL", "MSFT", "INTC"}, {"50", "200", "300"}},
+        {{"Apple\tAAPL\t200", "INTC 50"}, {"AAPL", "INTC"}, {"50", "Apple", "200"}},
         {{"AAPL 200", "MSFT 1,000", "GE 20 shares", "INTC -50"}, {"AAPL", "MSFT", "GE", "INTC"}, {"200", "1,000", "20", "shares", "-50"}},
         {{"AAPL 1,000, MSFT 300,", "1,500 GE"}, {"AAPL", "MSFT", "GE"}, {"1,000", "300", "1,500"}},
         {{"AAPL, MSFT", "INTC 50", "KO, PEP"}, {"AAPL", "MSFT", "INTC", "KO", "PEP"}, {"50"}},
