@@ -56,6 +56,14 @@ size_t LengthWithThousands(std::string_view text) {
     return size_t(found.length());
 }
 
+// Of a list whose lines begin with "1.", "2)", "-" or "*".
+std::string WithoutBullet(const std::string& line) {
+    const size_t blank = line.find(' ');
+    const std::string first = line.substr(0, blank);
+    const bool isNumbered = StartsWithDigit(first) && (first.ends_with('.') || first.ends_with(')'));
+    return blank != line.npos && (isNumbered || first == "-" || first == "*" || first == "\x95") ? TrimLeft(line.substr(blank)) : line;
+}
+
 // Spreads have commas inside their brackets. In a printed table two blanks or more part the columns.
 Fields SplitFields(const std::string& line) {
     Fields fields(1);
@@ -115,8 +123,19 @@ bool IsList(std::span<const Fields> table, bool hasTabs) {
     return true;
 }
 
+// Of "AAPL - earnings Thursday" or "AAPL (sell above 21)". In a formula such as "AAPL - MSFT" both sides are symbols.
+std::string TakeNote(std::string& field) {
+    const size_t blank = std::min(field.find(' '), field.size());
+    const std::string symbol = field.substr(0, blank), note = Trim(field.substr(blank));
+    const bool isNote = (note.starts_with("- ") || note.starts_with('(')) && symbol == Upper(symbol) && note != Upper(note);
+    if (!isNote || !LooksLikeSymbol(symbol)) return "";
+    field = symbol;
+    return note;
+}
+
 // "Tech: AAPL" is a stock of a group, "IBM: computers" one with a remark, and "NYSE:IBM" all symbol. Answers what doesn't belong to it.
 std::string TakeRemark(std::string& field) {
+    if (const std::string note = TakeNote(field); !note.empty()) return note;
     const size_t colon = field.find(':');
     if (colon == std::string::npos || field.starts_with('#')) return "";
     const std::string name = field.substr(0, colon), rest = Trim(field.substr(colon + 1));
@@ -273,7 +292,7 @@ PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
         (isSymbol && !isFormula && !isPrice ? pasted.lines : pasted.leftOut).push_back(field);
     };
     std::vector<Fields> table;
-    for (const std::string& line : lines) table.push_back(line.starts_with('#') ? Fields{Trim(line)} : SplitFields(line));
+    for (const std::string& line : lines) table.push_back(line.starts_with('#') ? Fields{Trim(line)} : SplitFields(WithoutBullet(line)));
     if (table.size() == 1 && EndsWithInterval(lines[0], table[0])) {
         take(table[0][0], true);
         take(table[0][1], false);
