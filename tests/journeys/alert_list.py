@@ -126,3 +126,15 @@ with Desk() as desk:
     desk.gets_keys("Ravolt *")
     desk.type("MSFT\n")
     desk.sees("*MSFT,10 --*")
+
+    # A Delete too many doesn't take one that has a comment. Quicker, it would count as a finger that bounces.
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *:MSFT")
+    desk.type("904.50\tmine\n")
+    desk.gets_keys("Ravolt *")
+    desk.press("ctrl+shift+a")
+    desk.click("Last >= 904.00*", inside="Alerts*")
+    desk.hands("key", "Delete", "sleep", 0.3, "key", "Delete")
+    desk.answer("Delete this alert[?]*904.50*mine", "n")
+    desk.sees("Last >= 904.50*mine", inside="Alerts*")
+    desk.sees_no("Last >= 904.00*", inside="Alerts*")
