@@ -301,10 +301,12 @@ HTREEITEM AlarmTree::MeantBy(CPoint client) const {
 }
 
 HTREEITEM AlarmTree::Press(CPoint client) {
+    const bool wasInDoubt = m_isInDoubt;
     NoteTouch();
     m_toSelect = 0; // he has chosen since
-    m_isInDoubt = m_seen.HaveJustMoved();
-    return MeantBy(client);
+    const HTREEITEM meant = MeantBy(client);
+    m_isInDoubt = m_seen.HaveJustMoved() || (wasInDoubt && !meant); // beside the rows he chooses nothing
+    return meant;
 }
 
 void AlarmTree::OnLButtonDown(UINT flags, CPoint point) {

@@ -136,5 +136,9 @@ with Desk() as desk:
     desk.click("Last >= 904.00*", inside="Alerts*")
     desk.hands("key", "Delete", "sleep", 0.3, "key", "Delete")
     desk.answer("Delete this alert[?]*904.50*mine", "n")
+    rows = desk.sees(kind="SysTreeView32", inside="Alerts*")
+    desk.click((rows.middle[0], rows.top + rows.height - 20))  # below the last one, which chooses none
+    desk.press("Delete")
+    desk.answer("Delete this alert[?]*904.50*mine", "n")
     desk.sees("Last >= 904.50*mine", inside="Alerts*")
     desk.sees_no("Last >= 904.00*", inside="Alerts*")
