@@ -53,6 +53,24 @@ bool IsStockPrice(const CAlarm& alarm, const SnapshotSet& quote) {
     return std::ranges::count(kPrices, alarm.m_nField) && IsStock(quote);
 }
 
+// A price whose point was forgotten would never be reached, nor would one that was typed as the day's change.
+bool IsFarAway(const CAlarm& alarm, double present) {
+    constexpr double kFar = 3, kLargeChange = 10;
+    const double target = std::abs(alarm.Target()), value = std::abs(present);
+    switch (alarm.m_nField) {
+    case Snap::Last: return value > 0 && (target >= value * kFar || target <= value / kFar);
+    case Snap::Net:
+    case Snap::NetPercent: return target >= kLargeChange && target >= value * kFar;
+    default: return false;
+    }
+}
+
+// Before the open the windows show yesterday's price, and he has set his target by that.
+bool HasMarketPassed(const std::string& typed, const CAlarm& alarm, const AlarmCheck& check) {
+    const bool waitsByNow = alarm.SideOf(typed, *check.presentValue) == alarm.m_nCondition; // else he has chosen the side himself
+    return waitsByNow && check.shownValue && alarm.SideOf(typed, *check.shownValue) != alarm.m_nCondition;
+}
+
 } // namespace
 
 std::optional<AlarmCheck::Complaint> CheckTarget(const std::string& target, CAlarm& alarm) {
@@ -124,4 +142,17 @@ AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAla
     const auto isOver = [&] { return checker.IsReady() || IsProgramClosing(); };
     while (!isOver()) PumpFor(kLookMs, isOver);
     return IsProgramClosing() ? Refusal(AlarmCheck::kSymbol, "") : checker.Check(alarm);
+}
+
+std::string CautionAboutTarget(const std::string& typed, CAlarm alarm, const AlarmCheck& check) {
+    if (!check.presentValue) return "";
+    alarm.SetTriggerValue(*check.presentValue);
+    const std::string present = alarm.TriggerValueText(check.symbol);
+    const bool isNew = !alarm.m_id;
+    if (isNew && HasMarketPassed(typed, alarm, check))
+        return Format("%s is at %s by now, so this alert waits for a %s.", check.symbol, present,
+                      alarm.m_nCondition == kAtOrBelow ? "fall" : "rise");
+    if (IsFarAway(alarm, *check.presentValue))
+        return Format("The alert's target is far away: %s of %s is %s.", alarm.GetFieldName(), check.symbol, present);
+    return "";
 }

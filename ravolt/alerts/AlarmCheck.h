@@ -41,3 +41,6 @@ private:
 AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAlarm& alarm); // waits with the message loop running
 
 std::optional<AlarmCheck::Complaint> CheckTarget(const std::string& target, CAlarm& alarm); // in the price type that it has
+
+// What he may have overlooked as he set a target that is valid; mostly empty.
+std::string CautionAboutTarget(const std::string& typed, CAlarm alarm, const AlarmCheck& check);

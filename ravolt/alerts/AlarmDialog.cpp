@@ -621,29 +621,6 @@ void CDlgAlarmManual::Await(const Step& check) {
     StepAside();
 }
 
-// With its point forgotten it would never be reached, nor would a price as the day's change.
-static void TellFarTarget(const std::string& symbol, CAlarm alarm, double value) {
-    constexpr double kFar = 3, kLargeChange = 10;
-    const double target = std::abs(alarm.Target()), present = std::abs(value);
-    const bool isChange = alarm.m_nField == Snap::Net || alarm.m_nField == Snap::NetPercent;
-    const bool isFar =
-        isChange ? target >= std::max(kLargeChange, present * kFar) : present > 0 && (target >= present * kFar || target <= present / kFar);
-    if (!isFar || (alarm.m_nField != Snap::Last && !isChange)) return;
-    alarm.SetTriggerValue(value);
-    Frame().SetNote(
-        Format("The alert's target is far away: %s of %s is %s.", alarm.GetFieldName(), symbol, alarm.TriggerValueText(symbol)));
-}
-
-// Before the open the market may be past a target that he has set by yesterday's price.
-static void TellPassedTarget(const AlarmCheck& check, CAlarm alarm, const std::string& target) {
-    const int32_t side = alarm.m_nCondition;
-    if (!check.presentValue || !check.shownValue || alarm.SideOf(target, *check.shownValue) == side) return;
-    if (alarm.SideOf(target, *check.presentValue) != side) return; // he has chosen it himself
-    alarm.SetTriggerValue(*check.presentValue);
-    Frame().SetNote(Format("%s is at %s by now, so this alert waits for a %s.", check.symbol, alarm.TriggerValueText(check.symbol),
-                           side == kAtOrBelow ? "fall" : "rise"));
-}
-
 void CDlgAlarmManual::Take(CAlarm alarm, const AlarmCheck& check, const Step& next) {
     constexpr UINT kCulprits[] = {kSymbol, kField, kTarget};
     if (check.complaint) return Complain(kCulprits[check.complaint->culprit], check.complaint->text);
@@ -667,8 +644,7 @@ void CDlgAlarmManual::Take(CAlarm alarm, const AlarmCheck& check, const Step& ne
     alarm.SetDelivery(ALARM_EVENT_EMAIL, m_values.sendEmail);
     m_alarm = std::move(alarm);
     m_symbol = check.symbol;
-    if (check.presentValue) TellFarTarget(m_symbol, m_alarm, *check.presentValue);
-    if (m_mode == kNew) TellPassedTarget(check, m_alarm, m_values.target);
+    if (const std::string caution = CautionAboutTarget(m_values.target, m_alarm, check); !caution.empty()) Frame().SetNote(caution);
     next();
 }
 

@@ -356,6 +356,41 @@ TEST(Alarm, WaitsForALargeTradeThoughTheLastOneWasLarger) {
     for (const auto& [field, side] : sides) EXPECT_EQ(CAlarm{.m_nField = field}.SideOf("1000", 2200), side) << field;
 }
 
+TEST(Alarm, TellsWhatMayBeOverlookedInItsTarget) {
+    constexpr AlarmId kNew = 0, kStored = 7;
+    const struct {
+        AlarmId id;
+        int16_t field;
+        AlarmCondition condition;
+        const char* typed;
+        std::optional<double> present, shown;
+        const char* caution;
+    } cases[] = {
+        {kNew, Snap::Last, kAtOrAbove, "314.99", 105, 105, ""},
+        {kNew, Snap::Last, kAtOrAbove, "315", 105, 105, "The alert's target is far away: Last of IBM is 105.00."},
+        {kStored, Snap::Last, kAtOrBelow, "35", 105, 105, "The alert's target is far away: Last of IBM is 105.00."},
+        {kNew, Snap::Last, kAtOrBelow, "35.01", 105, 105, ""},
+        {kNew, Snap::Last, kAtOrAbove, "315", {}, {}, ""},
+        {kNew, Snap::Bid, kAtOrAbove, "315", 105, 105, ""},
+        {kNew, Snap::Net, kAtOrAbove, "9.99", 0.5, 0.5, ""},
+        {kNew, Snap::Net, kAtOrAbove, "105", -0.5, -0.5, "The alert's target is far away: Net of IBM is -0.50."},
+        {kNew, Snap::Net, kAtOrAbove, "11", 4, 4, ""},
+        // Before the open
+        {kNew, Snap::Last, kAtOrBelow, "100", 101, 99, "IBM is at 101.00 by now, so this alert waits for a fall."},
+        {kNew, Snap::Last, kAtOrAbove, "100", 99, 101, "IBM is at 99.00 by now, so this alert waits for a rise."},
+        {kNew, Snap::Last, kAtOrAbove, "100", 101, 99, ""}, // which he has chosen himself
+        {kNew, Snap::Last, kAtOrBelow, "100", 98, 99, ""},
+        {kNew, Snap::Last, kAtOrBelow, "100", 350, 99, "IBM is at 350.00 by now, so this alert waits for a fall."},
+        {kStored, Snap::Last, kAtOrBelow, "100", 101, 99, ""},
+    };
+    for (const auto& [id, field, condition, typed, present, shown, caution] : cases) {
+        CAlarm alarm = AlarmAt(condition, typed, field);
+        alarm.m_id = id;
+        const AlarmCheck check{.symbol = "IBM", .presentValue = present, .shownValue = shown};
+        EXPECT_EQ(CautionAboutTarget(typed, alarm, check), caution) << typed << " at " << present.value_or(0);
+    }
+}
+
 TEST(Alarm, TakesAndTellsMoneyInFullThoughItsQuoteCountsThousands) {
     const struct {
         int16_t field;
