@@ -115,8 +115,12 @@ bool AlarmTree::HasJustTyped() const { return m_symbolEntered && TickCount64() -
 void AlarmTree::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     constexpr UINT kChoosing[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_HOME, VK_END, VK_PRIOR, VK_NEXT};
     m_seen.Forget();
-    if (std::ranges::find(kChoosing, key) != std::end(kChoosing)) NoteTouch();
+    if (std::ranges::find(kChoosing, key) == std::end(kChoosing)) return CTreeCtrl::OnKeyDown(key, repeat, flags);
+    const HTREEITEM before = GetSelectedItem();
+    const bool wasInDoubt = m_isInDoubt;
+    NoteTouch();
     CTreeCtrl::OnKeyDown(key, repeat, flags);
+    m_isInDoubt = wasInDoubt && GetSelectedItem() == before; // Down on the last row leads to no other
 }
 
 // He has moved the rows himself, and clicks what stands there now.

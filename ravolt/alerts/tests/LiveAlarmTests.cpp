@@ -366,6 +366,21 @@ TEST_F(LiveAlarms, DeleteGoesOnBesideTheOneThatHasGone) {
     EXPECT_THAT(deleteFrom(waiting[3], 2), ElementsAre("Last <= 4.00", "Last <= 1.00"));
     EXPECT_THAT(questions, ElementsAre(HasSubstr("XYZ"), HasSubstr("XYZ"), HasSubstr("BUSY")));
     EXPECT_TRUE(AllAlarms(Manager()).empty());
+
+    const AlarmId first = Manager().AddAlarm("IBM", AlarmAt(kAtOrBelow, "1"));
+    CAlarm commented = AlarmAt(kAtOrBelow, "2");
+    commented.m_strComment = "mine";
+    const AlarmId last = Manager().AddAlarm("IBM", commented);
+    EndTurn();
+    questions.clear();
+    given = IDNO;
+    Tree().NoteTouch();
+    deleteFrom(first, 2);
+    Tree().SendMessage(WM_KEYDOWN, VK_DOWN); // which leads to no other
+    Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
+    EXPECT_THAT(questions, ElementsAre(HasSubstr("mine"), HasSubstr("mine")));
+    Manager().DeleteAlarms({last});
+    EndTurn();
     SetMessageBoxHook({});
 
     const AlarmId late = Manager().AddAlarm("IBM", AlarmAt(kAtOrBelow, "1"));
