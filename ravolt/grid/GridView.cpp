@@ -300,9 +300,19 @@ bool GridView::AgreesToLose(const std::string& what, const char* verb) {
     return MessageBox(Format("%s %s?", verb, what), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }
 
-bool GridView::AgreesToLoseColumn(int column, const char* verb) {
+bool GridView::AgreesToLoseColumn(int column, const char* verb, const std::string& keptRow) {
     const std::string title = ColumnTitle(column);
-    return title.empty() || AgreesToLose("the column " + title, verb);
+    return title.empty() || AgreesToLose("the column " + title + (keptRow.empty() ? "" : ", and not " + keptRow), verb);
+}
+
+void GridView::BindColumnLoss(const int& column, const char* verb, bool (ColumnStrip::*lose)(int), UINT ofMenuBar, UINT ofTitle) {
+    const auto hasClicked = [&column] { return column >= 0; };
+    const auto loseIt = [=, this, &column] { ColumnsEdited((m_columns.*lose)(column)); };
+    const auto askFirst = [=, this, &column] {
+        if (AgreesToLoseColumn(column, verb)) loseIt();
+    };
+    Bind(ofTitle, loseIt, hasClicked);
+    Bind(ofMenuBar, askFirst, hasClicked);
 }
 
 Doubt GridView::DoubtNow() const {
@@ -333,9 +343,8 @@ void GridView::NoteHand() {
 }
 
 void GridView::DeleteColumn(int column, const std::string& row) {
-    const std::string title = ColumnTitle(column);
-    const bool asks = m_rowIsLatest && !title.empty() && !row.empty() && m_columns.CanDelete(column);
-    const bool deletes = !asks || AgreesToLose(Format("the column %s, and not %s", title, row));
+    const bool asks = m_rowIsLatest && !ColumnTitle(column).empty() && !row.empty() && m_columns.CanDelete(column);
+    const bool deletes = !asks || AgreesToLoseColumn(column, "Delete", row);
     if (!deletes && m_habits.rowKeys) {
         m_hoveredColumn = -1; // the next key means the row, until the pointer goes to another title
         m_clickedTitle = column;

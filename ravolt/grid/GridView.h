@@ -139,11 +139,12 @@ protected:
     // Before that symbol's row is deleted. Asks when in doubt, and when `entries` go with it.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb = "Delete");
     bool AgreesToLose(const std::string& what, const char* verb = "Delete"); // "the position in IBM"
-    bool AgreesToLoseColumn(int column, const char* verb);                   // behind a click on a row nothing shows which one a menu means
     const LastTouch& Touch() const { return m_touch; }
     void TakeTouchBack(const LastTouch& before) { m_touch = before; } // behind a key that may have been for an alert's dialog
     Doubt DoubtOfKey() const { return m_touch.DoubtOfKey(*this, m_hasReturned ? nullptr : GetParentFrame()); }
     void DeleteColumn(int column, const std::string& row); // asks who has chosen that row since he last changed the columns: he may mean it
+    // For the clicked column, or -1. The menu bar's command asks: behind a click on a row nothing shows which one it means.
+    void BindColumnLoss(const int& column, const char* verb, bool (ColumnStrip::*lose)(int), UINT ofMenuBar, UINT ofTitle);
 
     virtual void OnColumnsChanged() {} // their order, fields or widths
     virtual void OnLookChanged() {}    // font or grid lines
@@ -245,6 +246,7 @@ private:
     void PutCursor(int line);
     void NoteHand();
     Doubt DoubtNow() const;
+    bool AgreesToLoseColumn(int column, const char* verb, const std::string& keptRow = "");
     void TurnPage(UINT code);
     void OnFont();
     void OnLayoutCommand(UINT id);

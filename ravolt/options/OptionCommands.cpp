@@ -48,10 +48,8 @@ void EOptionView::BindCommands() {
     });
 
     for (const UINT id : {UINT(ID_INSERT_COLUMN), UINT(ID_OPTION_HEADER_INSERT)}) Bind(id, [this] { ColumnsEdited(m_columns.Insert(m_clickedColumn)); });
-    Bind(ID_OPTION_HEADER_DELETE, [this] { ColumnsEdited(m_columns.Delete(m_clickedColumn)); });
-    Bind(ID_OPTION_HEADER_CLEAR, [this] { ColumnsEdited(m_columns.Clear(m_clickedColumn)); });
-    Bind(ID_DELETE_COLUMN, [this] { if (AgreesToLoseColumn(m_clickedColumn, "Delete")) ColumnsEdited(m_columns.Delete(m_clickedColumn)); });
-    Bind(ID_CLEAR_COLUMN, [this] { if (AgreesToLoseColumn(m_clickedColumn, "Clear")) ColumnsEdited(m_columns.Clear(m_clickedColumn)); });
+    BindColumnLoss(m_clickedColumn, "Delete", &ColumnStrip::Delete, ID_DELETE_COLUMN, ID_OPTION_HEADER_DELETE);
+    BindColumnLoss(m_clickedColumn, "Clear", &ColumnStrip::Clear, ID_CLEAR_COLUMN, ID_OPTION_HEADER_CLEAR);
     Bind(ID_OPTION_HEADER_PROPERTIES, [this] { ShowColumnProperties(); });
     Bind(ID_SORT_OPTIONS, [this] { OnSortOrder(); });
     Bind(ID_COLORS, [this] { OnColors(); });

@@ -41,10 +41,8 @@ void EQuoteView::BindCommands() {
     Bind(ID_CLEAR_ROW, [this] { ClearRow(); });
     Bind(ID_CLEAR_SHEET, [this] { OnClearSheet(); });
     for (const UINT id : {ID_INSERT_COLUMN, ID_HEADER_INSERT}) Bind(id, [this] { InsertColumn(m_clickedColumn); }, hasClicked);
-    Bind(ID_HEADER_DELETE, [this] { ColumnsEdited(m_strip.Delete(m_clickedColumn)); }, hasClicked);
-    Bind(ID_HEADER_CLEAR, [this] { ColumnsEdited(m_strip.Clear(m_clickedColumn)); }, hasClicked);
-    Bind(ID_DELETE_COLUMN, [this] { if (AgreesToLoseColumn(m_clickedColumn, "Delete")) ColumnsEdited(m_strip.Delete(m_clickedColumn)); }, hasClicked);
-    Bind(ID_CLEAR_COLUMN, [this] { if (AgreesToLoseColumn(m_clickedColumn, "Clear")) ColumnsEdited(m_strip.Clear(m_clickedColumn)); }, hasClicked);
+    BindColumnLoss(m_clickedColumn, "Delete", &ColumnStrip::Delete, ID_DELETE_COLUMN, ID_HEADER_DELETE);
+    BindColumnLoss(m_clickedColumn, "Clear", &ColumnStrip::Clear, ID_CLEAR_COLUMN, ID_HEADER_CLEAR);
     Bind(ID_HEADER_FORMAT, [this] { OnColumnFormat(); }, [=] { return clickedField() != Field::None; });
     Bind(ID_HEADER_SORT, [=, this] { EditSortOrder(clickedField()); });
     Bind(ID_SORT_ORDER, [this] { EditSortOrder(m_order.sorted ? m_order.field : FieldId(Field::None)); });
