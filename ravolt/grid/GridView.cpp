@@ -101,10 +101,9 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     if (activate && Frame().IsReadingWorkspace() && !m_cursorPlaced) FollowLinkedWindows();
     if (std::string named; activate && Frame().GetToolbarExpression(named, false, false)) NoteNamed(named);
     if (!activate || !(Frame().IsReadingWorkspace() ? IsCursorLatest() : returns && !IsFreeLinePressed())) return;
-    if (IsClicked() || m_toldSymbol.empty())
-        NameCursorSymbol(true);
-    else
-        Frame().ShowExpressionInToolbar(m_toldSymbol, {}); // as the charts do
+    if (IsClicked() || m_toldSymbol.empty()) return NameCursorSymbol(true);
+    Frame().ShowExpressionInToolbar(m_toldSymbol, {});           // as the charts do
+    if (m_wasToldAway && !RowOnLine(m_cursorLine)) NoteComeUp(); // a free line is no longer for the list that he wrote before
 }
 
 // Or chosen in a menu. Else it has come up by Ctrl+Tab, or for a window that he has closed.
@@ -285,6 +284,7 @@ void GridView::NameCursorSymbol(bool byUser) {
     if (byUser) {
         m_doubt = Doubt::None;
         m_toldSymbol.clear();
+        m_wasToldAway = false;
     }
     if (!IsCursorLatest() || !Frame().IsTopView(this)) return;
     const AlarmPreset chosen = SymbolAtCursor();
@@ -377,6 +377,7 @@ bool GridView::FollowExpression(const std::string& expression) {
     if (symbol.empty()) return true;
     const bool isOther = !IsSameSymbol(symbol, SymbolAtCursor().symbol);
     m_toldSymbol = isOther ? symbol : "";
+    m_wasToldAway = !Frame().IsTopView(this);
     m_doubt = isOther ? Doubt::OtherSymbol : Doubt::None;
     return true;
 }

@@ -63,7 +63,7 @@ public:
         if (reason != Doubt::None) m_doubt = reason;
     }
     bool IsCursorLatest() const { return m_doubt == Doubt::None; }
-    bool HasComeUp() const { return m_hasComeUp; } // what stands in the frame, in the place of a deleted row or with the workspace
+    bool HasComeUp() const { return m_hasComeUp; } // what stands in the frame: for a deleted row, with the workspace or behind a window
     void NoteComeUp() { m_hasComeUp = true; }
     bool IsCursorInSight() const { return m_cursorLine >= m_topLine && m_topLine >= TopForCursor(); }
 
@@ -306,6 +306,7 @@ private:
     std::string m_namedSymbol;   // in the expression bar
     bool m_isOtherNamed = false; // than the chosen row's symbol, by the expression bar
     std::string m_toldSymbol;    // another one, typed or clicked elsewhere since he chose the row
+    bool m_wasToldAway = false;  // while he was in another window
     bool m_wasLeft = false;      // for another window, whose symbol the expression bar shows since
 
     // What the last paint has left on the screen, line by line. No lines while the next paint is awaited.
