@@ -52,6 +52,13 @@ with Desk() as desk:
     desk.press("Delete")
     desk.answer("Delete *ABC[?]", "Return")
 
+    # The menu bar's commands mean the column of the last click, which nothing shows.
+    choose("ABC")
+    for verb in "Delete", "Clear":
+        desk.menu("Quote Sheet", verb, "Column")
+        desk.answer(f"{verb} the column Symbol[?]", "n")
+        desk.sees("Symbol", inside=SHEET)
+
     # Who has changed a column means the row.
     choose("ABC")
     desk.click("Net%", inside=SHEET, button=3)

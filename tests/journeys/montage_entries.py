@@ -61,6 +61,10 @@ with Desk() as desk:
     desk.menu("Option Montage", "Insert", "Total")
     desk.sees("Total", inside=MONTAGE)
     desk.until(has_entries, "what he entered")
+    for verb in "Delete", "Clear":
+        desk.menu("Option Montage", verb, "Column")
+        desk.answer(f"{verb} the column *[?]", "n")
+        desk.until(has_entries, "all columns")
 
     # One that follows always goes to a straddle's stock, and stays there for what has no options.
     def go_to(title):
