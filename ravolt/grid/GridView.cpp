@@ -3,13 +3,10 @@
 
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Services.h"
-#include "platform/core/include/Text.h"
-#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
-#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -88,36 +85,6 @@ void GridView::OnSetFocus(CWnd* old) {
 void GridView::OnKillFocus(CWnd* next) {
     CQView::OnKillFocus(next);
     MarkLine(m_cursorLine, LineState::Damaged);
-}
-
-void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
-    if (!activate) EndEdit();
-    MarkLine(m_cursorLine, LineState::Damaged);
-    CQView::OnActivateView(activate, active, inactive);
-    if (activate) Frame().EnableToolbarSymbol(true);
-    const bool returns = std::exchange(m_wasLeft, !activate);
-    m_hasReturned |= activate && returns;
-    m_rowIsLatest |= activate && returns;
-    if (activate && Frame().IsReadingWorkspace() && !m_cursorPlaced) FollowLinkedWindows();
-    if (std::string named; activate && Frame().GetToolbarExpression(named, false, false)) NoteNamed(named);
-    if (!activate || !(Frame().IsReadingWorkspace() ? IsCursorLatest() : returns && !IsFreeLinePressed())) return;
-    if (IsClicked() || m_toldSymbol.empty()) return NameCursorSymbol(true);
-    Frame().ShowExpressionInToolbar(m_toldSymbol, {});           // as the charts do
-    if (m_wasToldAway && !RowOnLine(m_cursorLine)) NoteComeUp(); // a free line is no longer for the list that he wrote before
-}
-
-// Or chosen in a menu. Else it has come up by Ctrl+Tab, or for a window that he has closed.
-bool GridView::IsClicked() const {
-    const auto* frame = dynamic_cast<const CMDIFrameWnd*>(Frame().GetFrameWindow());
-    return IsHandOnMouse() && !(frame && frame->IsChildLeaving());
-}
-
-// By that he only fetches the window, and the bar goes on naming what the others show.
-bool GridView::IsFreeLinePressed() const {
-    CPoint point = PressPlace();
-    ScreenToClient(point);
-    const int line = LineAt(point.y);
-    return IsHandOnMouse() && PressedWindow() == this && GetClientRect().PtInRect(point) && line >= 0 && DragText(line).empty();
 }
 
 BOOL GridView::OnHelpInfo(HELPINFO&) {
@@ -270,36 +237,6 @@ void GridView::RevealCursor(int line) {
     if (std::exchange(m_topLine, top) != top) Relayout();
 }
 
-void GridView::SetCursorLine(int line) {
-    RevealCursor(line);
-    m_cursorPlaced = m_rowIsLatest = true;
-    MarkLine(m_cursorLine, LineState::Damaged);
-    m_hasComeUp = false;
-    NoteHand();
-    OnCursorPlaced();
-    NameCursorSymbol(true);
-}
-
-void GridView::NameCursorSymbol(bool byUser) {
-    if (byUser) {
-        m_doubt = Doubt::None;
-        m_toldSymbol.clear();
-        m_wasToldAway = false;
-    }
-    if (!IsCursorLatest() || !Frame().IsTopView(this)) return;
-    const AlarmPreset chosen = SymbolAtCursor();
-    if (!byUser && (chosen.symbol == m_namedSymbol || Frame().HasTypedSymbol())) return;
-    m_namedSymbol = chosen.symbol;
-    if (!chosen.symbol.empty())
-        Frame().ShowExpressionInToolbar(chosen.symbol, {.lastDay = chosen.lastDay});
-    else if (byUser)
-        Frame().GetToolbarExpression(m_toldSymbol, false, false); // which stays there
-}
-
-bool GridView::AgreesToLose(const std::string& what, const char* verb) {
-    return MessageBox(Format("%s %s?", verb, what), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
-}
-
 bool GridView::AgreesToLoseColumn(int column, const char* verb, const std::string& keptRow) {
     const std::string title = ColumnTitle(column);
     return title.empty() || AgreesToLose("the column " + title + (keptRow.empty() ? "" : ", and not " + keptRow), verb);
@@ -313,33 +250,6 @@ void GridView::BindColumnLoss(const int& column, const char* verb, bool (ColumnS
     };
     Bind(ofTitle, loseIt, hasClicked);
     Bind(ofMenuBar, askFirst, hasClicked);
-}
-
-Doubt GridView::DoubtNow() const {
-    if (!IsCursorLatest()) return m_doubt;
-    if (!AreSymbolsInSight()) return Doubt::Nameless;
-    return m_rowJustCome && m_rowJustCome == RowOnLine(m_cursorLine) ? Doubt::JustCome : Doubt::None;
-}
-
-bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb) {
-    if (!IsCursorInSight()) {
-        RevealCursor(m_cursorLine);
-        DoubtCursor(Doubt::OutOfSight);
-    }
-    if (m_columns.LastUsed() < 0) return false; // the row can't be seen
-    if (!entries.empty() || (!symbol.empty() && DoubtNow() != Doubt::None)) {
-        if (!AgreesToLose(entries.empty() ? symbol : "this row, with " + entries, verb)) return false;
-        m_rowJustCome = nullptr;
-        SetCursorLine(m_cursorLine); // the bar follows the rows again, and the next ones go without a question
-    }
-    m_hasComeUp = true;
-    return true;
-}
-
-void GridView::NoteHand() {
-    if (Frame().IsReadingWorkspace()) return; // his next key may still be meant for what he had before it
-    m_touch.Note();
-    m_hasReturned = false;
 }
 
 void GridView::DeleteColumn(int column, const std::string& row) {
@@ -364,32 +274,6 @@ void GridView::TurnPage(UINT code) {
     if (!m_habits.cursor) return;
     if (m_topLine == before) return SetCursorLine(code == SB_PAGEUP ? 0 : std::max({m_cursorLine, LineCount() - 1, 0}));
     SetCursorLine(std::clamp(m_cursorLine, m_topLine, m_topLine + std::max(VisibleLines(), 1) - 1));
-}
-
-void GridView::NoteNamed(const std::string& symbol) {
-    const std::string chosen = SymbolAtCursor().symbol;
-    m_isOtherNamed = !chosen.empty() && !IsSameSymbol(symbol, chosen);
-    MarkLine(m_cursorLine, LineState::Damaged);
-}
-
-bool GridView::FollowExpression(const std::string& expression) {
-    const std::string symbol = Trim(SymbolPart(expression));
-    if (symbol.empty()) return true;
-    const bool isOther = !IsSameSymbol(symbol, SymbolAtCursor().symbol);
-    m_toldSymbol = isOther ? symbol : "";
-    m_wasToldAway = !Frame().IsTopView(this);
-    m_doubt = isOther ? Doubt::OtherSymbol : Doubt::None;
-    return true;
-}
-
-// They have brought the bar's symbol back. Unless that is the chosen row's, he had typed it since.
-void GridView::FollowLinkedWindows() {
-    const auto isLinked = [this](const CView* view) {
-        const auto* window = dynamic_cast<const CQView*>(view);
-        return window && window != this && window->Link().m_nSymbolLink == kLinkAlways;
-    };
-    if (std::string shown; std::ranges::any_of(Frame().ChildViews(), isLinked) && Frame().GetToolbarExpression(shown, false, false))
-        GridView::FollowExpression(shown); // a montage would go to another stock
 }
 
 void GridView::MoveCursorAlong(int line) {

@@ -134,8 +134,8 @@ protected:
     void FollowLinkedWindows();     // after a workspace has been read
     int LineBeside(int step) const; // the cursor's. Just behind a live move a key means the neighbour that he has seen.
     virtual AlarmPreset SymbolAtCursor() const { return {}; }
-    virtual bool IsFramedMeant() const { return IsCursorLatest() || !m_isOtherNamed; } // by commands; else its frame is grey
-    virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; }          // beside the rows
+    virtual bool IsFramedMeant() const { return IsCursorLatest() || !m_bar.isOther; } // by commands; else its frame is grey
+    virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; }         // beside the rows
     // Before that symbol's row is deleted. Asks when in doubt, and when `entries` go with it.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb = "Delete");
     bool AgreesToLose(const std::string& what, const char* verb = "Delete"); // "the position in IBM"
@@ -230,26 +230,34 @@ private:
         int column = 0, startColumn = 0, startX = 0, startWidth = 0;
         bool resizing = false, changed = false, givenUp = false;
     };
+    struct BarSymbol {            // what the expression bar names, beside the rows
+        std::string ofRow;        // that they have last brought there
+        bool isOther = false;     // than the chosen row's
+        std::string told;         // another one, typed or clicked elsewhere since he chose the row
+        bool wasToldAway = false; // while he was in another window
+    };
 
     // GridView.cpp
     int TitleHeight() const { return m_textHeight + 4; }
     CRect GridArea() const;
     void Relayout();
     void HideBars();
-    bool IsClicked() const;
-    bool IsFreeLinePressed() const;
     void UpdateBars();
     int LastTop() const;
     int LastFirst() const;
     int TopForCursor() const;
     void FillWithLines();
     void PutCursor(int line);
-    void NoteHand();
-    Doubt DoubtNow() const;
     bool AgreesToLoseColumn(int column, const char* verb, const std::string& keptRow = "");
     void TurnPage(UINT code);
     void OnFont();
     void OnLayoutCommand(UINT id);
+
+    // GridMeaning.cpp
+    void NoteHand();
+    bool IsClicked() const;
+    bool IsFreeLinePressed() const;
+    Doubt DoubtNow() const;
 
     // GridPaint.cpp
     GridTile VisibleTile() const;
@@ -301,13 +309,10 @@ private:
     Doubt m_doubt = Doubt::None; // since the cursor was placed
     bool m_rowIsLatest = false;  // chosen since the columns last changed
     bool m_hasComeUp = false;
-    LastTouch m_touch;           // of the rows
-    bool m_hasReturned = false;  // from another window since
-    std::string m_namedSymbol;   // in the expression bar
-    bool m_isOtherNamed = false; // than the chosen row's symbol, by the expression bar
-    std::string m_toldSymbol;    // another one, typed or clicked elsewhere since he chose the row
-    bool m_wasToldAway = false;  // while he was in another window
-    bool m_wasLeft = false;      // for another window, whose symbol the expression bar shows since
+    LastTouch m_touch;          // of the rows
+    bool m_hasReturned = false; // from another window since
+    BarSymbol m_bar;
+    bool m_wasLeft = false; // for another window, whose symbol the expression bar shows since
 
     // What the last paint has left on the screen, line by line. No lines while the next paint is awaited.
     std::vector<ShownCell> m_shown;

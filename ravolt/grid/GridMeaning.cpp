@@ -1,0 +1,123 @@
+// Which row the next key or command means: the chosen one, unless the expression bar names another symbol since. When in doubt it asks.
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/Activity.h"
+#include "platform/ui/include/MDIFrameWnd.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/SymbolText.h"
+#include "ravolt/grid/GridView.h"
+
+#include <algorithm>
+
+void GridView::SetCursorLine(int line) {
+    RevealCursor(line);
+    m_cursorPlaced = m_rowIsLatest = true;
+    MarkLine(m_cursorLine, LineState::Damaged);
+    m_hasComeUp = false;
+    NoteHand();
+    OnCursorPlaced();
+    NameCursorSymbol(true);
+}
+
+void GridView::NoteHand() {
+    if (Frame().IsReadingWorkspace()) return; // his next key may still be meant for what he had before it
+    m_touch.Note();
+    m_hasReturned = false;
+}
+
+void GridView::NameCursorSymbol(bool byUser) {
+    if (byUser) {
+        m_doubt = Doubt::None;
+        m_bar.told.clear();
+        m_bar.wasToldAway = false;
+    }
+    if (!IsCursorLatest() || !Frame().IsTopView(this)) return;
+    const AlarmPreset chosen = SymbolAtCursor();
+    if (!byUser && (chosen.symbol == m_bar.ofRow || Frame().HasTypedSymbol())) return;
+    m_bar.ofRow = chosen.symbol;
+    if (!chosen.symbol.empty())
+        Frame().ShowExpressionInToolbar(chosen.symbol, {.lastDay = chosen.lastDay});
+    else if (byUser)
+        Frame().GetToolbarExpression(m_bar.told, false, false); // which stays there
+}
+
+void GridView::NoteNamed(const std::string& symbol) {
+    const std::string chosen = SymbolAtCursor().symbol;
+    m_bar.isOther = !chosen.empty() && !IsSameSymbol(symbol, chosen);
+    MarkLine(m_cursorLine, LineState::Damaged);
+}
+
+bool GridView::FollowExpression(const std::string& expression) {
+    const std::string symbol = Trim(SymbolPart(expression));
+    if (symbol.empty()) return true;
+    const bool isOther = !IsSameSymbol(symbol, SymbolAtCursor().symbol);
+    m_bar.told = isOther ? symbol : "";
+    m_bar.wasToldAway = !Frame().IsTopView(this);
+    m_doubt = isOther ? Doubt::OtherSymbol : Doubt::None;
+    return true;
+}
+
+// They have brought the bar's symbol back. Unless that is the chosen row's, he had typed it since.
+void GridView::FollowLinkedWindows() {
+    const auto isLinked = [this](const CView* view) {
+        const auto* window = dynamic_cast<const CQView*>(view);
+        return window && window != this && window->Link().m_nSymbolLink == kLinkAlways;
+    };
+    if (std::string shown; std::ranges::any_of(Frame().ChildViews(), isLinked) && Frame().GetToolbarExpression(shown, false, false))
+        GridView::FollowExpression(shown); // a montage would go to another stock
+}
+
+void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
+    if (!activate) EndEdit();
+    MarkLine(m_cursorLine, LineState::Damaged);
+    CQView::OnActivateView(activate, active, inactive);
+    if (activate) Frame().EnableToolbarSymbol(true);
+    const bool returns = std::exchange(m_wasLeft, !activate);
+    m_hasReturned |= activate && returns;
+    m_rowIsLatest |= activate && returns;
+    if (activate && Frame().IsReadingWorkspace() && !m_cursorPlaced) FollowLinkedWindows();
+    if (std::string named; activate && Frame().GetToolbarExpression(named, false, false)) NoteNamed(named);
+    if (!activate || !(Frame().IsReadingWorkspace() ? IsCursorLatest() : returns && !IsFreeLinePressed())) return;
+    if (IsClicked() || m_bar.told.empty()) return NameCursorSymbol(true);
+    Frame().ShowExpressionInToolbar(m_bar.told, {});                 // as the charts do
+    if (m_bar.wasToldAway && !RowOnLine(m_cursorLine)) NoteComeUp(); // a free line is no longer for the list that he wrote before
+}
+
+// Or chosen in a menu. Else it has come up by Ctrl+Tab, or for a window that he has closed.
+bool GridView::IsClicked() const {
+    const auto* frame = dynamic_cast<const CMDIFrameWnd*>(Frame().GetFrameWindow());
+    return IsHandOnMouse() && !(frame && frame->IsChildLeaving());
+}
+
+// By that he only fetches the window, and the bar goes on naming what the others show.
+bool GridView::IsFreeLinePressed() const {
+    CPoint point = PressPlace();
+    ScreenToClient(point);
+    const int line = LineAt(point.y);
+    return IsHandOnMouse() && PressedWindow() == this && GetClientRect().PtInRect(point) && line >= 0 && DragText(line).empty();
+}
+
+Doubt GridView::DoubtNow() const {
+    if (!IsCursorLatest()) return m_doubt;
+    if (!AreSymbolsInSight()) return Doubt::Nameless;
+    return m_rowJustCome && m_rowJustCome == RowOnLine(m_cursorLine) ? Doubt::JustCome : Doubt::None;
+}
+
+bool GridView::AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb) {
+    if (!IsCursorInSight()) {
+        RevealCursor(m_cursorLine);
+        DoubtCursor(Doubt::OutOfSight);
+    }
+    if (m_columns.LastUsed() < 0) return false; // the row can't be seen
+    if (!entries.empty() || (!symbol.empty() && DoubtNow() != Doubt::None)) {
+        if (!AgreesToLose(entries.empty() ? symbol : "this row, with " + entries, verb)) return false;
+        m_rowJustCome = nullptr;
+        SetCursorLine(m_cursorLine); // the bar follows the rows again, and the next ones go without a question
+    }
+    m_hasComeUp = true;
+    return true;
+}
+
+bool GridView::AgreesToLose(const std::string& what, const char* verb) {
+    return MessageBox(Format("%s %s?", verb, what), "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
+}
