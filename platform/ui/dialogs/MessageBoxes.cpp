@@ -11,6 +11,7 @@
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/input/Focus.h"
+#include "platform/ui/input/KeyCodes.h"
 #include "platform/ui/input/MenuPresses.h"
 #include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/WindowPeer.h"
@@ -159,7 +160,7 @@ private:
         if (key.key() == Qt::Key_Up || key.key() == Qt::Key_Down) return true; // meant for the rows below; Enter would say Yes behind it
         if (key.key() == Qt::Key_Escape && !m_isNotice) return false;          // loses nothing
         const QString text = key.text();
-        const bool isLetter = !(key.modifiers() & Qt::AltModifier) && !text.isEmpty() && text.front().isPrint() && !text.front().isSpace();
+        const bool isLetter = !(key.modifiers() & kCommandKeys) && !text.isEmpty() && text.front().isPrint() && !text.front().isSpace();
         const AnswerKeys::Verdict verdict = m_keys.Judge(isLetter ? text.front().unicode() : u'\0');
         if (m_next && m_next->Takes(m_box, key, isLetter)) return true;
         if (verdict == AnswerKeys::kAnswers) return false;

@@ -472,8 +472,9 @@ TEST_F(Dialogs, MessageBoxesBlockNoMore) {
     EXPECT_TRUE(other.IsWindowEnabled());
 }
 
-static void PressKey(int key) {
-    QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, QString(QChar(key)));
+static void PressKey(int keyWithModifiers) {
+    const int key = keyWithModifiers & ~int(Qt::KeyboardModifierMask);
+    QKeyEvent event(QEvent::KeyPress, key, Qt::KeyboardModifiers(keyWithModifiers - key), QString(QChar(key)));
     QApplication::sendEvent(QApplication::focusWidget(), &event);
 }
 
@@ -550,7 +551,7 @@ TEST_F(Dialogs, AnUnknownEntrysMessageTakesTheNextOne) {
         std::vector<int> keys;
         std::string typed;
         bool isEntered;
-    } const cases[] = {{true, {'I', 'X', Qt::Key_Backspace, 'B', 'M', Qt::Key_Return}, "IBM", true},
+    } const cases[] = {{true, {'I', 'X', Qt::Key_Backspace, Qt::CTRL | Qt::Key_1, 'B', 'M', Qt::Key_Return}, "IBM", true},
                        {false, {Qt::Key_Return, 'I', 'B', 'M', Qt::Key_Tab, '5', Qt::Key_Return}, "IBM,5", true}, // the first one bounces
                        {false, {'I', 'B'}, "IB", false},
                        {false, {'I', 'B', Qt::Key_Escape}, "", false}};
