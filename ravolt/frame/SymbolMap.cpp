@@ -4,8 +4,8 @@
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/OptionSymbols.h"
 #include "ravolt/base/Profile.h"
-#include "ravolt/options/OptionSymbols.h"
 
 // All windows show these titles, and exported montages hold nothing else.
 static std::string SymbolOfTitle(const std::string& text) {

@@ -59,9 +59,7 @@ std::string OptionRecord::GetTitle() const {
 }
 
 bool OptionRecord::IsNamed(const std::string& symbol) const {
-    if (IsSameSymbol(GetExpr(), symbol)) return true;
-    const OptionContract named = ::ParseOptionSymbol(DatedOptionOf(GetSymbolWithoutPrefix(symbol)));
-    return named.IsKnown() && named == m_contract;
+    return IsSameSymbol(GetExpr(), symbol) || (m_contract.IsKnown() && OptionOfName(symbol) == m_contract);
 }
 
 OpRecType OptionRecord::Side() const {

@@ -1,8 +1,8 @@
 // One row of a montage: an option with its contract and analytics, or a sum. Comments, positions and colours are a sheet's. Owned by the
 // chain.
 #pragma once
+#include "ravolt/base/OptionSymbols.h"
 #include "ravolt/options/OptionAnalytics.h"
-#include "ravolt/options/OptionSymbols.h"
 #include "ravolt/quotes/QuoteRecord.h"
 
 // Of a column, of the cursor and of a sort; a row is a call, a put or neither. The numbers are stored.

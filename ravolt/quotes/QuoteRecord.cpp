@@ -7,6 +7,7 @@
 #include "client/include/QuoteAge.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/OptionSymbols.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldText.h"
@@ -72,6 +73,11 @@ std::string QuoteRecord::GetExpr(bool full) const { return m_mappedExpr.empty() 
 std::string QuoteRecord::GetTitle() const {
     if (!GetSet() && HasExpired()) return m_lastDay.Notice();
     return m_mappedTitle.empty() ? LiveRow::GetTitle() : m_mappedTitle;
+}
+
+bool QuoteRecord::IsOption(const std::string& name) const {
+    const OptionContract option = OptionOfName(name);
+    return option.IsKnown() && option == ParseOptionTitle(GetTitle());
 }
 
 std::string QuoteRecord::Label() const {

@@ -20,6 +20,7 @@ public:
     bool OpenMapped(const std::string& text, bool createSet = true); // Open; a composite symbol shows its own name and title
     std::string GetExpr(bool full = false) const override;
     std::string GetTitle() const override;
+    bool IsOption(const std::string& name) const; // "XYZ JAN100C" is "XYZ AT", too
     QuoteRowKind Kind() const { return m_kind; }
     bool IsQuote() const { return m_kind == QuoteRowKind::Quote; }
     bool IsSum() const { return m_kind == QuoteRowKind::Total || m_kind == QuoteRowKind::Subtotal; }

@@ -193,7 +193,7 @@ bool EQuoteView::FollowExpression(const std::string& expression) {
 
 // Where a stock stands twice, the chosen row, or the one that he has just written, or else the one with a position.
 int EQuoteView::LineOfSymbol(const std::string& symbol) const {
-    const auto isIt = [&](const QuoteRecord* row) { return row && IsSameSymbol(row->GetExpr(), symbol); };
+    const auto isIt = [&](const QuoteRecord* row) { return row && (IsSameSymbol(row->GetExpr(), symbol) || row->IsOption(symbol)); };
     if (isIt(CurrentQuote())) return CursorLine();
     if (const int written = CursorLine() == m_nextLine ? m_rows.LineOf(m_written) : -1; written >= 0 && isIt(m_rows.QuoteAt(written)))
         return written;

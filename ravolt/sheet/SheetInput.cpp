@@ -214,7 +214,9 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
     }
     if (row && old && row->Kind() == old->Kind()) {
         if (row->IsQuote()) row->Restore(); // a known symbol then tells its exchange
-        if (row->IsQuote() ? IsSameSymbol(row->GetExpr(true), old->GetExpr(true)) : row->Label() == old->Label()) {
+        const bool isSame = row->IsQuote() ? IsSameSymbol(row->GetExpr(true), old->GetExpr(true)) || old->IsOption(row->GetExpr())
+                                           : row->Label() == old->Label();
+        if (isSame) {
             if (!old->HasExpired() || old->GetPosition().IsHeld()) return true;
             row->CopyEntries(*old); // the next contract of that name
         }

@@ -95,6 +95,20 @@ with Desk() as desk:
         desk.press("Escape")
         desk.gets_keys("Ravolt *")
 
+    # An option has two names.
+    desk.menu("File", "New", "Quote Sheet")
+    desk.type("ibm dec105p\n")
+    desk.sees("IBM XA", inside="Quote*")
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.type("4\t2\n")
+    desk.gets_keys("Ravolt *")
+    desk.click("IBM XA", inside="Quote*")
+    desk.press("F2")
+    desk.type("ibm dec105p\n")  # which asks nothing about the position
+    desk.press("ctrl+F4")
+    desk.answer("This quote sheet holds positions. Close it[?]", "y")
+
     # A chain that comes while he is at the next symbol leaves that in the bar.
     desk.click("ABC", inside="Watch List")
     desk.press("alt+f", "n", "p")

@@ -3,7 +3,7 @@
 #include "ECommon/Globals.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/options/OptionSymbols.h"
+#include "ravolt/base/OptionSymbols.h"
 
 #include <gtest/gtest.h>
 

@@ -14,6 +14,7 @@ struct OptionContract {
 };
 
 OptionContract ParseOptionSymbol(const std::string& symbol); // "O:IBM 09A100.5"; a year that is over means the one ten years later
+OptionContract OptionOfName(const std::string& symbol);      // also of "IBM JAN100C"; a code such as "IBM AT" tells no strike
 OptionContract ParseOptionTitle(const std::string& title);   // "IBM JAN09 100.5 Call"; without a year it is the next January
 std::string DatedOption(const OptionContract& option);       // the first form; only of a known one
 std::string FutureOfOption(const std::string& symbol);       // "ES H7" for "ES H7C85"; empty for one of a stock

@@ -1,4 +1,4 @@
-#include "ravolt/options/OptionSymbols.h"
+#include "ravolt/base/OptionSymbols.h"
 
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Characters.h"
@@ -32,6 +32,8 @@ OptionContract ParseOptionSymbol(const std::string& symbol) {
     return {symbol.substr(kRootAt, blank - kRootAt), year, letter % kMonthsPerYear + 1, letter < kMonthsPerYear,
             ParseDouble(code.substr(kLetterAt + 1))};
 }
+
+OptionContract OptionOfName(const std::string& symbol) { return ParseOptionSymbol(DatedOptionOf(GetSymbolWithoutPrefix(symbol))); }
 
 OptionContract ParseOptionTitle(const std::string& title) {
     if (title.find(')') != std::string::npos || title == "STOCK OPTIONS") return {};
