@@ -42,9 +42,14 @@ void GridView::NameCursorSymbol(bool byUser) {
 }
 
 void GridView::NoteNamed(const std::string& symbol) {
-    const std::string chosen = SymbolAtCursor().symbol;
-    m_bar.isOther = !chosen.empty() && !IsSameSymbol(symbol, chosen);
+    m_bar.named = symbol;
     MarkLine(m_cursorLine, LineState::Damaged);
+}
+
+// Behind a start the option in the frame comes later than the bar's symbol.
+bool GridView::IsFramedMeant() const {
+    const std::string framed = SymbolAtCursor().symbol;
+    return IsCursorLatest() || framed.empty() || IsSameSymbol(m_bar.named, framed);
 }
 
 bool GridView::FollowExpression(const std::string& expression) {

@@ -134,8 +134,8 @@ protected:
     void FollowLinkedWindows();     // after a workspace has been read
     int LineBeside(int step) const; // the cursor's. Just behind a live move a key means the neighbour that he has seen.
     virtual AlarmPreset SymbolAtCursor() const { return {}; }
-    virtual bool IsFramedMeant() const { return IsCursorLatest() || !m_bar.isOther; } // by commands; else its frame is grey
-    virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; }         // beside the rows
+    virtual bool IsFramedMeant() const;                                       // by commands; else its frame is grey
+    virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; } // beside the rows
     // Before that symbol's row is deleted. Asks when in doubt, and when `entries` go with it.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb = "Delete");
     bool AgreesToLose(const std::string& what, const char* verb = "Delete"); // "the position in IBM"
@@ -232,7 +232,7 @@ private:
     };
     struct BarSymbol {            // what the expression bar names, beside the rows
         std::string ofRow;        // that they have last brought there
-        bool isOther = false;     // than the chosen row's
+        std::string named;        // when this window was last on top
         std::string told;         // another one, typed or clicked elsewhere since he chose the row
         bool wasToldAway = false; // while he was in another window
     };

@@ -58,7 +58,8 @@ bool EOptionView::LoadLayout(StreamData& stream) {
 void EOptionView::SaveState(StreamData& stream) const {
     const OptionRecord* row = IsCursorPlaced() ? CursorOption() : nullptr;
     const std::string chosen = row ? row->GetExpr() : m_storedOption;
-    WriteOptionState(stream, {GetLayout(), m_link.m_nSymbolLink, m_pane->GetExpr(true), chosen, IsCursorLatest()}, *m_pane, m_chain);
+    WriteOptionState(stream, {GetLayout(), m_link.m_nSymbolLink, m_pane->GetExpr(true), chosen, IsCursorLatest() || IsRowMeant()}, *m_pane,
+                     m_chain);
 }
 
 bool EOptionView::MayReplace(const std::vector<OptionEntries<SheetRows::Row>>& entries) {

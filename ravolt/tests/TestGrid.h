@@ -41,11 +41,14 @@ public:
     void OnHeaderClick(int column) override { clicked.push_back(column); }
     void OnLineDoubleClick(int line, int) override { doubleClicked = line; }
     std::string GroupTitle(int side) const override { return side ? "Puts" : "Calls"; }
+    AlarmPreset SymbolAtCursor() const override { return {.symbol = symbol}; }
     using GridView::BeginEdit;
+    using GridView::IsFramedMeant;
     using GridView::SetGroupLine;
 
     ColumnStrip strip;
     int lines = 100;
+    std::string symbol;                            // on the cursor's line
     std::map<std::pair<int, int>, GridCell> cells; // by line and column
     mutable std::map<std::pair<int, int>, int> asked;
     std::vector<int> clicked;

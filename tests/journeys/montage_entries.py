@@ -114,12 +114,15 @@ with Desk() as desk:
     desk.sees_no("Total", inside=MONTAGE)
     first, *_, tenth = sorted(desk.find("IBM NOV26*", kind="text", inside=MONTAGE), key=lambda text: text.top)[:10]
     desk.click(tenth)
+    desk.type("IBM NOV105P\n")
     desk.press("ctrl+s")
     desk.end()
     desk.start()
     desk.until(desk.has_quotes, "quotes")
     desk.sees(first.text, inside=MONTAGE)  # the chosen line needs no scrolling
     desk.sees("IBM NOV26*", inside=MONTAGE)
+    desk.until(lambda: desk.field("Symbol:").text.endswith("IBM WA"), "the typed option in the bar")
+    desk.until(lambda: desk.count(FRAME, desk.sees("IBM NOV26 105 Put", inside=MONTAGE)), "a blue frame around it")
     desk.click("IBM NOV26*", inside=MONTAGE)
     desk.type("XYZ\n")
     desk.until(has_entries, "what he entered, with its symbol, in the morning")

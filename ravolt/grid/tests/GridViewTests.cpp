@@ -130,6 +130,17 @@ TEST_F(Grid, KeysTakeTheCursorAlongAndTheWheelLeavesIt) {
     EXPECT_EQ(place(), std::pair(2, 0));
 }
 
+TEST_F(Grid, AFrameIsMeantWhileTheBarNamesItsSymbolAlsoWhenThatComesLater) {
+    grid->DoubtCursor(Doubt::Typed);
+    grid->symbol = "IBM"; // as in a montage, until its options are there
+    grid->NoteNamed("NYSE:IBM");
+    EXPECT_TRUE(grid->IsFramedMeant());
+    grid->symbol = "IBM XB";
+    EXPECT_FALSE(grid->IsFramedMeant());
+    grid->NoteNamed("NYSE:IBM XB");
+    EXPECT_TRUE(grid->IsFramedMeant());
+}
+
 TEST_F(Grid, ASecondPressThatIsPulledAwayIsNoDoubleClick) {
     const CPoint place{50, grid->LinesTop() + 2 * grid->LineHeight() + 2};
     for (const auto& [way, line] : {std::pair(60, -1), {1, 2}}) {
