@@ -46,6 +46,8 @@ namespace {
 
 using Fields = std::vector<std::string>;
 
+constexpr char kDashes[] = "-\x96\x97"; // word processors make long ones
+
 // Of a number such as "1,500.25" that the text begins with, else 0. In "1,700,XYZ" the commas part columns.
 size_t LengthWithThousands(std::string_view text) {
     constexpr size_t kLongest = 30;
@@ -61,7 +63,8 @@ std::string WithoutBullet(const std::string& line) {
     const size_t blank = line.find(' ');
     const std::string first = line.substr(0, blank);
     const bool isNumbered = StartsWithDigit(first) && (first.ends_with('.') || first.ends_with(')'));
-    return blank != line.npos && (isNumbered || first == "-" || first == "*" || first == "\x95") ? TrimLeft(line.substr(blank)) : line;
+    return blank != line.npos && (isNumbered || first.find_first_not_of("*\x95-\x96\x97") == first.npos) ? TrimLeft(line.substr(blank))
+                                                                                                         : line;
 }
 
 // Spreads have commas inside their brackets. In a printed table two blanks or more part the columns.
@@ -127,7 +130,8 @@ bool IsList(std::span<const Fields> table, bool hasTabs) {
 std::string TakeNote(std::string& field) {
     const size_t blank = std::min(field.find(' '), field.size());
     const std::string symbol = field.substr(0, blank), note = Trim(field.substr(blank));
-    const bool isNote = (note.starts_with("- ") || note.starts_with('(')) && symbol == Upper(symbol) && note != Upper(note);
+    const bool isBehindDash = note.substr(0, note.find(' ')).find_first_not_of(kDashes) == note.npos;
+    const bool isNote = (isBehindDash || note.starts_with('(')) && symbol == Upper(symbol) && note != Upper(note);
     if (!isNote || !LooksLikeSymbol(symbol)) return "";
     field = symbol;
     return note;

@@ -270,9 +270,9 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
         {{"1,700,XYZ", "2,388,IBM"}, {"XYZ", "IBM"}, {"1", "700", "2", "388"}},
         {{"700,388"}, {}, {"700,388"}},
         {{"Symbol", "AAPL", "MSFT"}, {"AAPL", "MSFT"}, {}},
-        {{"AAPL - earnings Thursday", "MSFT (hold)", "GE", "XYZ - IBM"},
+        {{"AAPL - earnings Thursday", "MSFT (hold)", "GE \x97 out", "XYZ - IBM"},
          {"AAPL", "MSFT", "GE"},
-         {"- earnings Thursday", "(hold)", "XYZ - IBM"}},
+         {"- earnings Thursday", "(hold)", "\x97 out", "XYZ - IBM"}},
         {{"1. AAPL", "2) MSFT 300", "- GE, F", "* KO"}, {"AAPL", "MSFT", "GE", "F", "KO"}, {"300"}},
         {{"My positions:", "AAPL 1,000", "", "OIL:", "XOM"}, {"#My positions:", "AAPL", "", "#OIL:", "XOM"}, {"1,000"}},
     };
