@@ -350,10 +350,23 @@ static bool IsWrapped(std::span<const std::string> lines) {
     return lines.size() > 1 && !goesOn(lines.back()) && std::ranges::all_of(lines.first(lines.size() - 1), goesOn);
 }
 
-// Lines of three symbols and more. With two, the second may be a comment such as HELD.
+// The first "," or "|" outside round brackets, inside which a spread may have commas of its own. Spreadsheets write tabs, and in many
+// countries ";".
+static size_t FindSeparator(std::string_view line) {
+    int depth = 0;
+    for (size_t i = 0; i < line.size(); ++i) {
+        depth += (line[i] == '(') - (line[i] == ')');
+        const bool belongsToFuture = line[i] == ';' && GoesOnBehindSemicolon(line.substr(0, i));
+        if (depth <= 0 && !belongsToFuture && std::string_view(",|;\t").find(line[i]) != std::string_view::npos) return i;
+    }
+    return std::string::npos;
+}
+
+// Lines of several symbols. In "GE,HELD" the second may be a comment.
 static bool IsBlock(std::span<const std::string> lines) {
-    constexpr size_t kFewest = 3;
-    return std::ranges::any_of(lines, [](const std::string& line) { return ReadPastedSymbols({&line, 1}).lines.size() >= kFewest; });
+    const bool mayHaveComments = std::ranges::any_of(lines, [](const std::string& line) { return FindSeparator(line) != line.npos; });
+    const size_t fewest = mayHaveComments ? 3 : 2;
+    return std::ranges::any_of(lines, [&](const std::string& line) { return ReadPastedSymbols({&line, 1}).lines.size() >= fewest; });
 }
 
 // "My picks for Monday:"
@@ -387,18 +400,6 @@ std::vector<std::string> PartSymbols(std::vector<std::string> lines) {
     std::vector<std::string> parted = pasted.lines;
     if (hasHeading) parted.insert(parted.begin(), '#' + Trim(filled.front()));
     return parted;
-}
-
-// The first "," or "|" outside round brackets, inside which a spread may have commas of its own. Spreadsheets write tabs, and in many
-// countries ";".
-static size_t FindSeparator(std::string_view line) {
-    int depth = 0;
-    for (size_t i = 0; i < line.size(); ++i) {
-        depth += (line[i] == '(') - (line[i] == ')');
-        const bool belongsToFuture = line[i] == ';' && GoesOnBehindSemicolon(line.substr(0, i));
-        if (depth <= 0 && !belongsToFuture && std::string_view(",|;\t").find(line[i]) != std::string_view::npos) return i;
-    }
-    return std::string::npos;
 }
 
 // "1,500", "500,Ford" or "500\tFord", but not the month of a future.

@@ -834,6 +834,8 @@ TEST_F(Sheet, OneLineOfSymbolsIsAListToo) {
         {"KO, GE, F\nMSFT, IBM\n", {"KO", "GE", "F", "MSFT", "IBM"}},
         {"My picks for Monday:\nKO, GE,\nMSFT\n", {"#My picks for Monday:", "KO", "GE", "MSFT"}},
         {"KO GE F\nMSFT IBM NAV\n", {"KO", "GE", "F", "MSFT", "IBM", "NAV"}},
+        {"KO GE F\nMSFT IBM\n", {"KO", "GE", "F", "MSFT", "IBM"}},
+        {"KO NAV\nIBM XYZ\nIBM AT\n", {"KO", "NAV", "IBM", "XYZ", "IBM AT"}},
         {"Symbol\nKO GE F\nMSFT IBM NAV\n", {"KO", "GE", "F", "MSFT", "IBM", "NAV"}},
         {"tech picks\nMSFT IBM NAV\n", {"#tech picks", "MSFT", "IBM", "NAV"}},
         {"NYSE:F,SOLD,AGAIN\nNYSE:GM,HELD\n", {"F", "GM"}},
