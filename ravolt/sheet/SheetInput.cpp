@@ -139,7 +139,7 @@ void EQuoteView::BeginCommentEdit(int column) {
     const QuoteRecord* row = m_rows.At(CursorLine());
     if (IsEditing() || !row || row->IsSum()) return; // which shows none
     if (!IsCommentField(m_strip.FieldAt(column))) return;
-    m_editedField = m_strip.FieldAt(column);
+    m_editedField = m_clickedField = m_strip.FieldAt(column);
     BeginEdit(CursorLine(), column, row->GetComment(m_editedField), true);
 }
 
@@ -152,12 +152,13 @@ bool EQuoteView::IsCommentClicked() const {
 // This editor keeps nothing. It takes the words that he may be typing already, which would go to the charts as a symbol.
 void EQuoteView::RefuseComment(FieldId field) {
     Frame().SetNote(kNoComment, this);
-    m_editedField = field;
+    m_editedField = m_clickedField = field;
     BeginEdit(CursorLine(), m_strip.Find(field), kNoComment, true);
 }
 
 // What can't be written there leads to the symbol. Comments and positions are those of the stock that the menu's commands mean.
 void EQuoteView::EditClickedCell() {
+    m_editedField = m_clickedField; // also behind a new symbol or a heading that he has edited on his way down the comments
     const bool isEntry = IsCommentClicked() || (m_strip.Find(m_editedField) >= 0 && IsPositionField(m_editedField));
     const bool meansOther = !IsCursorLatest() && MeantLine() != CursorLine();
     if (isEntry && meansOther && MeantLine() < 0) return ShowNotice(MeantSymbol() + " isn't in this quote sheet.");
@@ -393,7 +394,7 @@ void EQuoteView::OnHeaderClick(int column) {
 
 void EQuoteView::OnLineClick(int line, int column) {
     m_clickedColumn = column;
-    m_editedField = m_strip.FieldAt(column);
+    m_editedField = m_clickedField = m_strip.FieldAt(column);
     SetCurrentRow(line, true);
 }
 
@@ -437,7 +438,7 @@ void EQuoteView::RunMenu(CMenu& menu, CPoint screen) {
 void EQuoteView::OnLineMenu(int line, int column, CPoint screen) {
     SetCursorLine(line);
     m_clickedColumn = column;
-    m_editedField = m_strip.FieldAt(column);
+    m_editedField = m_clickedField = m_strip.FieldAt(column);
     if (CMenu menu; menu.LoadMenu(kSheetRowMenu)) RunMenu(*menu.GetSubMenu(0), screen);
 }
 

@@ -141,3 +141,22 @@ with Desk() as desk:
     for symbol, text in ("ABC", "zeta"), ("BUSY", "alpha"), ("IBM", "mid"), ("WIDE", "beta"):
         row = desk.sees(symbol, inside="Quote*").middle[1]
         desk.until(lambda: any(each.middle[1] == row for each in desk.find(text, inside="Quote*")), f"{text} for {symbol}")
+
+    # Down a list F2 goes on with the comments, also behind a heading that it has opened and a stock that he has added meanwhile.
+    desk.menu("File", "New", "Quote Sheet")
+    desk.type("AAPL\n#Energy\nXOM\nCVX\n")
+    desk.sees("CVX", inside="Quote")
+    desk.click("Volume", inside="Quote", button=3)
+    desk.menu("Instrument", "Comment (Com)")
+    desk.click((desk.sees("Comment", kind="text", inside="Quote").middle[0], desk.sees("AAPL", inside="Quote").middle[1]))
+    desk.press("F2")
+    desk.type("core\n")
+    desk.press("Down", "F2", "Escape", "Down", "F2")
+    desk.type("hold\n")
+    desk.press("Down", "Down")
+    desk.type("SLB\n")
+    desk.sees("SLB", inside="Quote")
+    desk.press("Up", "F2")
+    desk.type("new\n")
+    for text in "AAPL", "core", "XOM", "hold", "CVX", "SLB", "new":
+        desk.sees(text, inside="Quote")

@@ -19,6 +19,16 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
         desk.click(desk.sees(desk.until(rests, "a row at rest"), inside="Watch List*"))
         return desk.until(lambda: {desk.field("Symbol:").text}.intersection(symbols()), "the symbol of the row that was clicked").pop()
 
+    def delete(symbol):
+        """On a busy computer a row may come to its line just before the click, and then it is asked for."""
+        def is_asked():
+            return desk.find(f"Delete *{symbol}[?]")
+
+        desk.press("Delete")
+        if desk.until(lambda: symbol not in symbols() or is_asked(), f"a sheet without {symbol}, or a question") is not True:
+            desk.answer(f"Delete *{symbol}[?]", "y")
+        desk.until(lambda: symbol not in symbols(), f"a sheet without {symbol}")
+
     desk.click("Net%", inside="Watch List*")
     desk.sees("Watch List (Sorted by Net% Ascending)")
     chosen = choose(3)
@@ -31,8 +41,7 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.sees("Add Alert*", kind="item")  # the row's menu, and no other's
     desk.press("Escape")
     desk.sees_no("Add Alert*", kind="item")
-    desk.press("Delete")
-    desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}")
+    delete(chosen)
     assert sorted(symbols() + [chosen]) == sorted(before), f"{chosen} was chosen in {before}, and these are left: {symbols()}"
 
     # A menu is that of the row on which its button went down.
@@ -53,8 +62,7 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.press("Delete")
     desk.click(symbols()[0], inside="Watch List*")
     chosen = desk.until(lambda: {desk.field("Symbol:").text}.intersection(symbols()) - {kept}, "the symbol of the row beside the menu").pop()
-    desk.press("Delete")
-    desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}")
+    delete(chosen)
     assert kept in symbols()
 
     # Also behind a symbol for the chart, and what no window takes doesn't stay in the bar.
