@@ -117,6 +117,8 @@ static std::vector<std::string> OfferedAtStart(const std::string& opened) {
     return latestFirst;
 }
 
+constexpr char kBackupMark[] = "-bak"; // of what the last Save has replaced
+
 static std::string NameOf(const std::string& path) {
     const std::string file = PathTail(path);
     return CapitalizeFirst(file.substr(0, file.size() - PathExt(file).size()));
@@ -197,9 +199,10 @@ bool Workspace::Open(const std::string& path) {
     return true;
 }
 
-// What was not read whole has no name, so that Save doesn't overwrite the rest of it.
+// What was not read whole has no name, so that Save doesn't overwrite the rest of it. In a backup the next Save of its workspace would
+// overwrite what he has added.
 void Workspace::NameRestored(const std::string& path, bool whole) {
-    if (whole) return Rename(path);
+    if (whole && !path.ends_with(kBackupMark)) return Rename(path);
     Forget();
     MarkDirty(true);
 }
@@ -337,7 +340,7 @@ bool Workspace::WriteWindows(const std::string& path) const {
 
 bool Workspace::Write(const std::string& path) {
     if (!ConfirmFileWritable(path)) return false;
-    std::ignore = CopyFile(path, path + "-bak"); // a new workspace has nothing to back up, and no backup must stop the save
+    std::ignore = CopyFile(path, path + kBackupMark); // a new workspace has nothing to back up, and no backup must stop the save
     if (!WriteWindows(path)) {
         AfxMessageBox(Format("The workspace could not be saved:\n%s", path), MB_ICONEXCLAMATION);
         return false;

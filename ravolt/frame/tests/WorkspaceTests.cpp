@@ -45,7 +45,9 @@ TEST(Workspace, ComesBackAsItWas) {
 
     quiet.Open();
     ASSERT_TRUE(workspace.Write(path));
-    EXPECT_TRUE(FileExists(path + "-bak"));
+    ASSERT_TRUE(workspace.Open(path + "-bak"));
+    EXPECT_EQ(quiet.Shown().size(), 3u);
+    EXPECT_EQ(workspace.Path(), "") << "the next Save of the workspace would overwrite what he adds here";
     EXPECT_TRUE(quiet.boxes.empty());
 }
 
