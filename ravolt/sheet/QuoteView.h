@@ -226,7 +226,7 @@ private:
     int m_nextLine = -1;        // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
     bool m_hasScrolled = false; // himself, since he placed the frame; the sheet does so, too, to show where a new symbol has gone
     FieldId m_editedField = Snap::Symbol;  // or that he has clicked since
-    FieldId m_clickedField = Snap::Symbol; // which F2 edits in all rows
+    FieldId m_clickedField = Snap::Symbol; // or chosen in a menu: which F2 edits in all rows
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;
     int m_sortTicks = 0;

@@ -160,3 +160,13 @@ with Desk() as desk:
     desk.type("new\n")
     for text in "AAPL", "core", "XOM", "hold", "CVX", "SLB", "new":
         desk.sees(text, inside="Quote")
+
+    # Who has chosen the symbol in the menu goes on with symbols.
+    desk.press("Up")
+    desk.menu("Quote Sheet", "Edit", "Symbol")
+    desk.type("GE\n")
+    desk.sees("GE", inside="Quote")
+    desk.press("F2")
+    desk.type("KO\n")
+    desk.sees("KO", inside="Quote")
+    desk.sees_no("GE", inside="Quote")
