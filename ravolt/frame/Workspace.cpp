@@ -187,7 +187,14 @@ bool Workspace::Open(const std::string& path) {
     // Else he would be asked about his changes for nothing. The open one may be saved at that question.
     const bool isMissing = !path.empty() && !FileExists(path) && !NewestKept(path) && !IsUnsavedWelcome(path);
     if (isMissing && CompareNoCase(path, m_strWorkspacePath) != 0) return OfferRemains("This workspace", path);
+    Stored backup; // read before the question, whose Save may write it anew
+    const bool isBackup = path.ends_with(kBackupMark) && backup.Open(path) && !backup.isCut;
     if (!m_frame.m_closing->ProcessDirtyWorkspace()) return false;
+    if (isBackup) {
+        Restore(backup, path);
+        NameRestored(path, false);
+        return true;
+    }
     if (OpenUnsaved(path)) return true;
     if (IsUnsavedWelcome(path)) { // alerts that were made there lead back to it
         CloseAllChildren();

@@ -45,6 +45,8 @@ TEST(Workspace, ComesBackAsItWas) {
 
     quiet.Open();
     ASSERT_TRUE(workspace.Write(path));
+    quiet.Open(); // which is saved first, and writes the backup anew
+    workspace.MarkDirty(true);
     ASSERT_TRUE(workspace.Open(path + "-bak"));
     EXPECT_EQ(quiet.Shown().size(), 3u);
     EXPECT_EQ(workspace.Path(), "") << "the next Save of the workspace would overwrite what he adds here";
