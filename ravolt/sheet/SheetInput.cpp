@@ -286,6 +286,12 @@ std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
     const bool isDivider = text.starts_with('#') || (old && old->Kind() == QuoteRowKind::Divider);
     const PastedSymbols pasted = isDivider && text.find('\n') == std::string::npos ? PastedSymbols{.lines = {text}} : ReadPasted(text);
     const std::vector<std::string>& lines = pasted.lines;
+    const bool isRemark = text.find_first_of(",;\t\n") == text.npos && lines.size() + pasted.leftOut.size() > 1;
+    if (isRemark && !replaced.empty()) { // meant for a comment; its words may be stocks
+        MessageBeep();
+        Frame().SetNote(Format("\"%s\" isn't one symbol, so %s stays.", text, replaced), this);
+        return {};
+    }
     const bool isTotal = !isDivider && lines.size() == 1 && Upper(Trim(lines.front())) == Upper(kTotalWord);
     if (isTotal && NameAtCursor() != kTotalWord && GoToTotal()) return {};
     if ((!lines.empty() || text.empty()) && !StoreTypedSymbol(lines.empty() ? "" : lines.front())) return {};

@@ -283,12 +283,15 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
     }
 }
 
-TEST_F(Sheet, AFormulaKeepsTheRow) {
+TEST_F(Sheet, AFormulaOrARemarkKeepsTheRow) {
     Load(*sheet, {"IBM"});
-    Command(ID_EDIT_SYMBOL);
-    ASSERT_TRUE(sheet->IsEditing());
-    Type(*sheet, "XYZ - IBM");
-    EXPECT_THAT(Labels(*sheet), ElementsAre("IBM"));
+    for (const char* text : {"XYZ - IBM", "buy more", "new idea", "hold 100"}) {
+        sheet->SetCurrentRow(0, false);
+        Command(ID_EDIT_SYMBOL);
+        ASSERT_TRUE(sheet->IsEditing());
+        Type(*sheet, text);
+        EXPECT_THAT(Labels(*sheet), ElementsAre("IBM")) << text;
+    }
 }
 
 TEST_F(Sheet, ConfirmingAnUnchangedSymbolKeepsItsRow) {
