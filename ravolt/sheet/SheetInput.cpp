@@ -279,6 +279,13 @@ void EQuoteView::InsertLines(int line, std::span<const std::string> texts, bool 
     InsertRows(line, std::move(rows), sorts);
 }
 
+// Several words that are no list, no formula and no known name. They are meant for a comment, though some may be stocks.
+static bool IsRemark(const std::string& text, const PastedSymbols& pasted) {
+    const std::string typed = Upper(Trim(text));
+    if (typed.find(' ') == typed.npos || typed.find_first_of(",;\t\n") != typed.npos || pasted.hasFormulas) return false;
+    return pasted.lines.size() + pasted.leftOut.size() > 1 || (!LooksLikeSymbol(typed) && Frame().TranslateSymbol(typed) == typed);
+}
+
 // A list that was copied in another program fills the lines below too. Answers how many; nothing when the user keeps what is there.
 std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
     const QuoteRecord* old = m_rows.At(CursorLine());
@@ -286,8 +293,7 @@ std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
     const bool isDivider = text.starts_with('#') || (old && old->Kind() == QuoteRowKind::Divider);
     const PastedSymbols pasted = isDivider && text.find('\n') == std::string::npos ? PastedSymbols{.lines = {text}} : ReadPasted(text);
     const std::vector<std::string>& lines = pasted.lines;
-    const bool isRemark = text.find_first_of(",;\t\n") == text.npos && lines.size() + pasted.leftOut.size() > 1;
-    if (isRemark && !replaced.empty()) { // meant for a comment; its words may be stocks
+    if (!replaced.empty() && !isDivider && IsRemark(text, pasted)) {
         MessageBeep();
         Frame().SetNote(Format("\"%s\" isn't one symbol, so %s stays.", text, replaced), this);
         return {};

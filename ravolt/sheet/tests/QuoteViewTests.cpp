@@ -285,12 +285,18 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
 
 TEST_F(Sheet, AFormulaOrARemarkKeepsTheRow) {
     Load(*sheet, {"IBM"});
-    for (const char* text : {"XYZ - IBM", "buy more", "new idea", "hold 100"}) {
+    for (const char* text : {"XYZ - IBM", "buy more", "new idea", "hold 100", "Sell half", "good company", "Q4 beat"}) {
         sheet->SetCurrentRow(0, false);
         Command(ID_EDIT_SYMBOL);
         ASSERT_TRUE(sheet->IsEditing());
         Type(*sheet, text);
         EXPECT_THAT(Labels(*sheet), ElementsAre("IBM")) << text;
+    }
+    for (const char* symbol : {"ES H7", "EUR A0-FX", "IBM AT"}) {
+        sheet->SetCurrentRow(0, false);
+        Command(ID_EDIT_SYMBOL);
+        Type(*sheet, symbol);
+        EXPECT_THAT(Labels(*sheet), ElementsAre(symbol));
     }
 }
 
