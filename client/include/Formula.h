@@ -6,6 +6,9 @@
 bool IsFormula(const char* expression);
 std::vector<std::string> SymbolsOf(const std::string& expression); // of "(XYZ + IBM) / 2,D" both; a plain one has one
 
+// "IBM * 2 - XYZ" is counted as "IBM * (2 - XYZ)". Empty where arithmetic has the same result without brackets.
+std::string CountedAs(const std::string& formula);
+
 // After ArkwellClient::CreateTRecordSet has answered null for good: what is wrong, as "RSI: length is missing."; empty when it isn't known.
 std::string GetRefusalReason();
 

@@ -231,6 +231,29 @@ bool IsFormula(const char* expression) {
     return request.Parse(expression) && !IsPlain(request);
 }
 
+// Whether "A - B + C" is another number as "A - (B + C)".
+static bool DependsOnOrder(OperatorType first, OperatorType second) {
+    const bool isSum = second == OP_ADD || second == OP_SUB, isProduct = second == OP_MUL || second == OP_DIV;
+    return (isSum && (first == OP_SUB || first == OP_MUL || first == OP_DIV)) || (isProduct && first == OP_DIV);
+}
+
+static std::string WithBrackets(const std::string& body, bool& matters) {
+    size_t at = 0, next = 0;
+    const Sign* sign = FindSign(body, at);
+    if (!sign) return body;
+    const std::string right = Trim(body.substr(at + 1));
+    const Sign* other = FindSign(right, next);
+    if (!other) return body;
+    matters |= DependsOnOrder(sign->type, other->type);
+    return body.substr(0, at + 1) + " (" + WithBrackets(right, matters) + ')';
+}
+
+std::string CountedAs(const std::string& formula) {
+    bool matters = false;
+    const std::string text = WithBrackets(Trim(formula), matters);
+    return matters ? text : "";
+}
+
 std::vector<std::string> SymbolsOf(const std::string& expression) {
     OpRequest request;
     if (!request.Parse(Trim(expression).c_str()) || request.GetType() == OP_CONSTANT) return {};

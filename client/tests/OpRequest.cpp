@@ -74,6 +74,25 @@ TEST(OpRequest, FindsTypeSymbolAndInterval) {
     EXPECT_FALSE(request.Parse(std::string(20000, 'X').c_str()));
 }
 
+TEST(OpRequest, TellsTheBracketsThatAreMeant) {
+    const struct {
+        const char *formula, *counted;
+    } cases[] = {
+        {"IBM * 2 - XYZ", "IBM * (2 - XYZ)"},
+        {"IBM - XYZ - ABC", "IBM - (XYZ - ABC)"},
+        {"A / B * C + D", "A / (B * (C + D))"},
+        {"(IBM - XYZ) / ABC - MA(XYZ - A - B,5)", "(IBM - XYZ) / (ABC - MA(XYZ - A - B,5))"},
+        {"A + B - C", ""},
+        {"A - B * C", ""},
+        {"A * B / C", ""},
+        {"(A - B) - C", ""},
+        {"IBM", ""},
+        {"", ""},
+        {"A -", ""},
+    };
+    for (const auto& row : cases) EXPECT_EQ(CountedAs(row.formula), row.counted) << row.formula;
+}
+
 TEST(OpRequest, NamesTheSymbolsOfAFormula) {
     using Symbols = std::vector<std::string>;
     const CGlobals globals;

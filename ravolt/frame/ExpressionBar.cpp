@@ -2,6 +2,7 @@
 
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
+#include "client/include/Formula.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Services.h"
@@ -330,6 +331,8 @@ void ExpressionBar::Apply() {
     if (!taken.symbol) TellUntaken(*SymbolBox(), m_strToolbarSymbol, symbol, "symbol", "Sym");
     const bool isRefused = !IsSameSymbol(SymbolPart(text), m_strToolbarSymbol); // which has been told
     if (keepsSymbol && !isRefused && !IsSameSymbol(SymbolPart(text), symbol)) m_frame.SetNote(kKeepsSymbol);
+    if (const std::string counted = isRefused || !typed.symbol ? "" : CountedAs(SymbolPart(text)); !counted.empty())
+        m_frame.SetNote(Format("Counted as %s: without brackets, the last operation comes first.", counted));
 }
 
 void ExpressionBar::OpenFirstWindows(const std::function<void()>& open) {
