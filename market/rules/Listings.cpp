@@ -124,7 +124,7 @@ bool IsPlain(std::string_view text) {
         const bool isKnown = IsClass(kind) || (text[mark] == '/' && (kind == "P" || kind == "W" || isSeries));
         if (!isKnown) return false;
     }
-    return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return IsUpper(c) || IsDigit(c) || strchr("_@./\\#", c); });
+    return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return IsUpper(c) || IsDigit(c) || c == '.' || c == '/'; });
 }
 
 // "IBM-LSE", "BRK-B". "IBM-MSFT" and "KO-T" are differences that want blanks, and no stocks.
