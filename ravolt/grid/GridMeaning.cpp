@@ -12,7 +12,7 @@
 void GridView::SetCursorLine(int line) {
     RevealCursor(line);
     m_cursorPlaced = m_rowIsLatest = true;
-    MarkLine(m_cursorLine, LineState::Damaged);
+    RepaintFrame();
     m_hasComeUp = false;
     NoteHand();
     OnCursorPlaced();
@@ -43,13 +43,14 @@ void GridView::NameCursorSymbol(bool byUser) {
 
 void GridView::NoteNamed(const std::string& symbol) {
     m_bar.named = symbol;
-    MarkLine(m_cursorLine, LineState::Damaged);
+    RepaintFrame();
 }
 
 // Behind a start the option in the frame comes later than the bar's symbol.
 bool GridView::IsFramedMeant() const {
+    if (IsCursorLatest()) return true;
     const std::string framed = SymbolAtCursor().symbol;
-    return IsCursorLatest() || framed.empty() || IsSameSymbol(m_bar.named, framed);
+    return framed.empty() || IsSameSymbol(m_bar.named, framed);
 }
 
 bool GridView::FollowExpression(const std::string& expression) {
@@ -74,7 +75,7 @@ void GridView::FollowLinkedWindows() {
 
 void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     if (!activate) EndEdit();
-    MarkLine(m_cursorLine, LineState::Damaged);
+    RepaintFrame();
     CQView::OnActivateView(activate, active, inactive);
     if (activate) Frame().EnableToolbarSymbol(true);
     const bool returns = std::exchange(m_wasLeft, !activate);

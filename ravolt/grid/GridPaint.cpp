@@ -106,8 +106,15 @@ void GridView::DrawFrames(CDC& dc) {
         rect.UnionRect(CellRect(line, std::max(first, m_columns.First())), CellRect(line, last));
         dc.FrameRect(rect, &brush);
     };
-    if (const auto [first, last] = CursorColumns(); IsCursorShown())
-        frame(m_cursorLine, first, std::max(last, 0), IsFramedMeant() ? accent : grey);
+    if (const auto [first, last] = CursorColumns(); IsCursorShown()) {
+        const CBrush& brush = IsFramedMeant() ? accent : grey;
+        frame(m_cursorLine, first, std::max(last, 0), brush);
+        if (const int entry = EntryColumn(); entry >= m_columns.First() && IsLineVisible(m_cursorLine)) {
+            CRect cell = CellRect(m_cursorLine, entry);
+            cell.DeflateRect(1, 1);
+            dc.FrameRect(cell, &brush);
+        }
+    }
     frame(m_dropLine, 0, m_columns.First() + m_shownColumns - 1, accent);
 }
 

@@ -79,12 +79,12 @@ void GridView::OnSize(UINT kind, int cx, int cy) {
 
 void GridView::OnSetFocus(CWnd* old) {
     CQView::OnSetFocus(old);
-    MarkLine(m_cursorLine, LineState::Damaged);
+    RepaintFrame();
 }
 
 void GridView::OnKillFocus(CWnd* next) {
     CQView::OnKillFocus(next);
-    MarkLine(m_cursorLine, LineState::Damaged);
+    RepaintFrame();
 }
 
 BOOL GridView::OnHelpInfo(HELPINFO&) {

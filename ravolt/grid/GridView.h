@@ -71,8 +71,9 @@ public:
     void RefreshCell(int line, int column);
     void RefreshLine(int line);
     void RefreshLines();
-    void DrawRefreshed();                   // now
-    void LinesChanged(bool byUser = false); // their number, or which stands where
+    void RepaintFrame() { MarkLine(m_cursorLine, LineState::Damaged); } // of the chosen row
+    void DrawRefreshed();                                               // now
+    void LinesChanged(bool byUser = false);                             // their number, or which stands where
     void ColumnsChanged();
     void Repaint(); // the header too
     bool IsLineVisible(int line) const { return line >= m_topLine && line < m_topLine + m_shownLines; }
@@ -135,6 +136,7 @@ protected:
     int LineBeside(int step) const; // the cursor's. Just behind a live move a key means the neighbour that he has seen.
     virtual AlarmPreset SymbolAtCursor() const { return {}; }
     virtual bool IsFramedMeant() const;                                       // by commands; else its frame is grey
+    virtual int EntryColumn() const { return -1; }                            // of the framed row's cell that F2 edits; -1: its symbol
     virtual bool AreSymbolsInSight() const { return m_columns.First() == 0; } // beside the rows
     // Before that symbol's row is deleted. Asks when in doubt, and when `entries` go with it.
     bool AgreesToDelete(const std::string& symbol, const std::string& entries, const char* verb = "Delete");

@@ -272,6 +272,11 @@ std::string FirstNames(std::span<const std::string> names) {
     return text;
 }
 
+bool IsOrder(const std::string& text) {
+    const size_t blank = text.find(' '); // behind a lone letter, which may be a stock or a future, comes its contract
+    return blank != text.npos && blank > 1 && IsSide(text.substr(0, blank));
+}
+
 // Companies' names have capitals.
 bool IsSentence(const std::string& text) {
     constexpr int kFewestSmallWords = 2;

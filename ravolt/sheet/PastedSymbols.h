@@ -14,6 +14,7 @@ struct PastedSymbols {
 
 bool IsAmount(std::string_view text);          // a position or a price, also as "1,500" or "$40.11"
 bool LooksLikeSymbol(const std::string& text); // by its form alone
+bool IsOrder(const std::string& text);         // "buy more"
 bool IsSentence(const std::string& text);
 bool IsHeadline(const std::string& line);                   // as the news program copies it
 bool IsSymbolHeading(const std::string& text);              // of a table's column

@@ -125,6 +125,8 @@ private:
     void BeginCellEdit(const std::string& first = "");
     void EditClickedSymbol();
     void BeginCommentEdit(int column);
+    void MeanField(FieldId field); // by F2, in all rows
+    int EntryColumn() const override;
     bool IsCommentClicked() const;     // in a row that can have one
     void RefuseComment(FieldId field); // of a total
     void EditClickedCell();

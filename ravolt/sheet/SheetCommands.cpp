@@ -52,7 +52,7 @@ void EQuoteView::BindCommands() {
     Bind(ID_SECTOR_LISTS, [this] { OnSectorLists(); }, [] { return Frame().IsReady(); });
 
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
-    Bind(ID_EDIT_SYMBOL, [this] { m_clickedField = Snap::Symbol; BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote() || m_rows.At(CursorLine())->Kind() == QuoteRowKind::Divider; });
+    Bind(ID_EDIT_SYMBOL, [this] { MeanField(Snap::Symbol); BeginCellEdit(); }, [=, this] { return !hasRow() || CurrentQuote() || m_rows.At(CursorLine())->Kind() == QuoteRowKind::Divider; });
     Bind(ID_EDIT_POSITION, [this] { EditMeantPosition(); }, [=] { return meantQuote() && meantQuote()->MayEditPosition(); });
     Bind(ID_EDIT_COMMENT, [this] { EditMeantComment(CommentColumn()); }, [=, this] { return takesComment(MeantLine()) && CommentColumn() >= 0; });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=, this] { return takesComment(CursorLine()) && IsCommentField(clickedField()); });

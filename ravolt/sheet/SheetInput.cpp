@@ -139,7 +139,7 @@ void EQuoteView::BeginCommentEdit(int column) {
     const QuoteRecord* row = m_rows.At(CursorLine());
     if (IsEditing() || !row || row->IsSum()) return; // which shows none
     if (!IsCommentField(m_strip.FieldAt(column))) return;
-    m_editedField = m_clickedField = m_strip.FieldAt(column);
+    MeanField(m_strip.FieldAt(column));
     BeginEdit(CursorLine(), column, row->GetComment(m_editedField), true);
 }
 
@@ -152,8 +152,20 @@ bool EQuoteView::IsCommentClicked() const {
 // This editor keeps nothing. It takes the words that he may be typing already, which would go to the charts as a symbol.
 void EQuoteView::RefuseComment(FieldId field) {
     Frame().SetNote(kNoComment, this);
-    m_editedField = m_clickedField = field;
+    MeanField(field);
     BeginEdit(CursorLine(), m_strip.Find(field), kNoComment, true);
+}
+
+void EQuoteView::MeanField(FieldId field) {
+    m_editedField = m_clickedField = field;
+    RepaintFrame();
+}
+
+int EQuoteView::EntryColumn() const {
+    const QuoteRecord* row = m_rows.At(CursorLine());
+    const bool isEntry =
+        row && (IsCommentField(m_clickedField) ? row->IsQuote() : IsPositionField(m_clickedField) && row->MayEditPosition());
+    return isEntry ? m_strip.Find(m_clickedField) : -1;
 }
 
 // What can't be written there leads to the symbol. Comments and positions are those of the stock that the menu's commands mean.
@@ -282,7 +294,10 @@ void EQuoteView::InsertLines(int line, std::span<const std::string> texts, bool 
 // Several words that are no list, no formula and no known name. They are meant for a comment, though some may be stocks.
 static bool IsRemark(const std::string& text, const PastedSymbols& pasted) {
     const std::string typed = Upper(Trim(text));
-    if (typed.find(' ') == typed.npos || typed.find_first_of(",;\t\n") != typed.npos || pasted.hasFormulas) return false;
+    if (typed.find(' ') == typed.npos || typed.find_first_of("\t\n") != typed.npos || pasted.hasFormulas) return false;
+    if (IsOrder(typed)) return true; // "buy it", though BUY may have a contract IT
+    if (typed.find_first_of(",;") != typed.npos)
+        return std::ranges::any_of(pasted.leftOut, [](const std::string& field) { return !IsAmount(field); });
     return pasted.lines.size() + pasted.leftOut.size() > 1 || (!LooksLikeSymbol(typed) && Frame().TranslateSymbol(typed) == typed);
 }
 
@@ -406,7 +421,7 @@ void EQuoteView::OnHeaderClick(int column) {
 
 void EQuoteView::OnLineClick(int line, int column) {
     m_clickedColumn = column;
-    m_editedField = m_clickedField = m_strip.FieldAt(column);
+    MeanField(m_strip.FieldAt(column));
     SetCurrentRow(line, true);
 }
 
@@ -450,7 +465,7 @@ void EQuoteView::RunMenu(CMenu& menu, CPoint screen) {
 void EQuoteView::OnLineMenu(int line, int column, CPoint screen) {
     SetCursorLine(line);
     m_clickedColumn = column;
-    m_editedField = m_clickedField = m_strip.FieldAt(column);
+    MeanField(m_strip.FieldAt(column));
     if (CMenu menu; menu.LoadMenu(kSheetRowMenu)) RunMenu(*menu.GetSubMenu(0), screen);
 }
 

@@ -285,7 +285,8 @@ TEST(PastedSymbols, ComeOutOfListsAndTables) {
 
 TEST_F(Sheet, AFormulaOrARemarkKeepsTheRow) {
     Load(*sheet, {"IBM"});
-    for (const char* text : {"XYZ - IBM", "buy more", "new idea", "hold 100", "Sell half", "good company", "Q4 beat"}) {
+    for (const char* text : {"XYZ - IBM", "buy more", "new idea", "hold 100", "Sell half", "good company", "Q4 beat", "buy it",
+                             "buy more, soon", "good idea, perhaps"}) {
         sheet->SetCurrentRow(0, false);
         Command(ID_EDIT_SYMBOL);
         ASSERT_TRUE(sheet->IsEditing());
