@@ -89,7 +89,11 @@ static const LineMaker s_maker([](const CDataPane* pane, UINT id) -> std::unique
 void ChooseTool(UINT command) {
     PaneLines::AbandonNewLine();
     const ToolRow* row = FindToolCommand(command);
-    AllCharts().m_nTool = row ? row->id : UINT(ID_TOOL_POINTER);
+    const UINT tool = row ? row->id : UINT(ID_TOOL_POINTER);
+    if (std::exchange(AllCharts().m_nTool, tool) == tool) return;
+    // Else a hand at rest keeps the old tool's pointer, which a key has put away.
+    if (CWnd* pointed = WindowFromPoint(GetCursorPos()))
+        pointed->SendMessage(WM_SETCURSOR, WPARAM(pointed->m_hWnd), MAKELONG(HTCLIENT, WM_MOUSEMOVE));
 }
 
 // A cross with the tool's picture beside it, and for three points the number of the one that is placed.

@@ -41,6 +41,13 @@ BOOL CDlgExportDataTRecContinuation::OnInitDialog() {
     return TRUE;
 }
 
+// Who goes on in his rhythm presses Enter before there is a Done, and types the next symbol behind it.
+BOOL CDlgExportDataTRecContinuation::PreTranslateMessage(MSG& message) {
+    const bool isEnter = message.message == WM_KEYDOWN && message.wParam == VK_RETURN && !(HIWORD(message.lParam) & KF_REPEAT);
+    m_isConfirmed |= isEnter && !GetDlgItem(kDone)->IsWindowEnabled() && message.hwnd != GetDlgItem(IDCANCEL)->m_hWnd;
+    return CDialog::PreTranslateMessage(message);
+}
+
 void CDlgExportDataTRecContinuation::Ask() {
     Globals().SetRecordSetCreationFlag(m_ticks); // the data manager's own ticks, with their codes and exchanges
     m_set = pArkwellClient->CreateTRecordSet(m_expression.c_str());
@@ -102,7 +109,7 @@ void CDlgExportDataTRecContinuation::Finish() {
     GotoDlgCtrl(GetDlgItem(kDone));
     GetDlgItem(IDCANCEL)->ShowWindow(SW_HIDE); // Escape still closes
     SetDlgItemText(kState, "The file is written.");
-    if (m_options.closeWhenDone) EndDialog(IDOK);
+    if (m_options.closeWhenDone || m_isConfirmed) EndDialog(IDOK);
 }
 
 void CDlgExportDataTRecContinuation::Tell(const std::string& line) {

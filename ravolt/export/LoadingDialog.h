@@ -17,6 +17,7 @@ public:
 
 protected:
     BOOL OnInitDialog() override;
+    BOOL PreTranslateMessage(MSG& message) override;
 
 private:
     void Ask();
@@ -33,6 +34,7 @@ private:
     const ETime m_until;
     bool m_isPlaced = false; // the set's window ends where it should
     TRecordSet* m_set = nullptr;
+    bool m_isConfirmed = false; // by Enter, before it is done
     int32_t m_requested = 0;
     int32_t m_oldest = kNoRecord; // that had come when older ones were asked for
     PendingExpression m_pending{[this] { Ask(); }};
