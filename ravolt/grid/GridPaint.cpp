@@ -107,12 +107,12 @@ void GridView::DrawFrames(CDC& dc) {
         dc.FrameRect(rect, &brush);
     };
     if (const auto [first, last] = CursorColumns(); IsCursorShown()) {
-        const CBrush& brush = IsFramedMeant() ? accent : grey;
-        frame(m_cursorLine, first, std::max(last, 0), brush);
-        if (const int entry = EntryColumn(); entry >= m_columns.First() && IsLineVisible(m_cursorLine)) {
+        const bool isMeant = IsFramedMeant();
+        frame(m_cursorLine, first, std::max(last, 0), isMeant ? accent : grey);
+        if (const int entry = isMeant ? EntryColumn() : -1; entry >= m_columns.First() && IsLineVisible(m_cursorLine)) {
             CRect cell = CellRect(m_cursorLine, entry);
             cell.DeflateRect(1, 1);
-            dc.FrameRect(cell, &brush);
+            dc.FrameRect(cell, &accent);
         }
     }
     frame(m_dropLine, 0, m_columns.First() + m_shownColumns - 1, accent);

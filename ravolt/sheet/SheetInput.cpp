@@ -252,7 +252,11 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
 }
 
 PastedSymbols EQuoteView::ReadPasted(const std::string& text) {
-    PastedSymbols pasted = ReadPastedSymbols(SplitListLines(text).value_or(std::vector{text}));
+    std::vector<std::string> lines = SplitListLines(text).value_or(std::vector{text});
+    const auto isFilled = [](const std::string& line) { return !Trim(line).empty(); };
+    lines.erase(std::find_if(lines.rbegin(), lines.rend(), isFilled).base(), lines.end()); // mails and pages leave some around it
+    lines.erase(lines.begin(), std::ranges::find_if(lines, isFilled));
+    PastedSymbols pasted = ReadPastedSymbols(lines);
     for (std::string& line : pasted.lines) line.resize(WholeLetters(line, kMostTyped).size());
     return pasted;
 }
@@ -294,10 +298,12 @@ void EQuoteView::InsertLines(int line, std::span<const std::string> texts, bool 
 // Several words that are no list, no formula and no known name. They are meant for a comment, though some may be stocks.
 static bool IsRemark(const std::string& text, const PastedSymbols& pasted) {
     const std::string typed = Upper(Trim(text));
+    const auto isWords = [](const std::string& field) {
+        return field.find(' ') != field.npos && field.find_first_of("0123456789") == field.npos;
+    };
     if (typed.find(' ') == typed.npos || typed.find_first_of("\t\n") != typed.npos || pasted.hasFormulas) return false;
     if (IsOrder(typed)) return true; // "buy it", though BUY may have a contract IT
-    if (typed.find_first_of(",;") != typed.npos)
-        return std::ranges::any_of(pasted.leftOut, [](const std::string& field) { return !IsAmount(field); });
+    if (typed.find_first_of(",;") != typed.npos) return std::ranges::any_of(pasted.leftOut, isWords);
     return pasted.lines.size() + pasted.leftOut.size() > 1 || (!LooksLikeSymbol(typed) && Frame().TranslateSymbol(typed) == typed);
 }
 

@@ -299,6 +299,10 @@ TEST_F(Sheet, AFormulaOrARemarkKeepsTheRow) {
         Type(*sheet, symbol);
         EXPECT_THAT(Labels(*sheet), ElementsAre(symbol));
     }
+    sheet->SetCurrentRow(0, false);
+    Command(ID_EDIT_SYMBOL);
+    Type(*sheet, "\nIBM BT\n\n"); // as copied from a mail
+    EXPECT_THAT(Labels(*sheet), ElementsAre("IBM BT"));
 }
 
 TEST_F(Sheet, ConfirmingAnUnchangedSymbolKeepsItsRow) {
