@@ -237,15 +237,28 @@ static bool DependsOnOrder(OperatorType first, OperatorType second) {
     return (isSum && (first == OP_SUB || first == OP_MUL || first == OP_DIV)) || (isProduct && first == OP_DIV);
 }
 
+static std::string WithBrackets(const std::string& body, bool& matters);
+
+// Those inside the brackets of a group or a study.
+static std::string WithInnerBrackets(const std::string& operand, bool& matters) {
+    const size_t open = operand.find('('), close = operand.rfind(')');
+    if (open == operand.npos || close == operand.npos || close < open) return operand;
+    std::string inner = operand.substr(open + 1, close - open - 1), text;
+    CTokenizer tokens(inner.c_str(), ",");
+    for (const char* part = tokens.NextTokenOutsideParens(); part; part = tokens.NextTokenOutsideParens())
+        text += (text.empty() ? "" : ",") + WithBrackets(part, matters);
+    return operand.substr(0, open + 1) + text + operand.substr(close);
+}
+
 static std::string WithBrackets(const std::string& body, bool& matters) {
     size_t at = 0, next = 0;
     const Sign* sign = FindSign(body, at);
-    if (!sign) return body;
-    const std::string right = Trim(body.substr(at + 1));
+    if (!sign) return WithInnerBrackets(body, matters);
+    const std::string left = WithInnerBrackets(body.substr(0, at), matters), right = Trim(body.substr(at + 1));
     const Sign* other = FindSign(right, next);
-    if (!other) return body;
-    matters |= DependsOnOrder(sign->type, other->type);
-    return body.substr(0, at + 1) + " (" + WithBrackets(right, matters) + ')';
+    if (other) matters |= DependsOnOrder(sign->type, other->type);
+    const std::string counted = WithBrackets(right, matters);
+    return left + sign->character + ' ' + (other ? '(' + counted + ')' : counted);
 }
 
 std::string CountedAs(const std::string& formula) {

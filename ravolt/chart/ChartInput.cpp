@@ -18,7 +18,7 @@
 void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     const bool shift = IsKeyPressed(VK_SHIFT), control = IsKeyPressed(VK_CONTROL);
     const auto movesLine = [&] {
-        return !control && !shift && Globals().m_bEnable_CursorKeysToMoveLines
+        return !control && !shift && !m_lastGesture.HasScrolled() && Globals().m_bEnable_CursorKeysToMoveLines
                && m_lines.Ask([&](PaneLines& lines) { return lines.OnKey(key); });
     };
     const int step = key == VK_LEFT || key == VK_UP ? -1 : 1;
@@ -31,6 +31,7 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         return;
     case VK_CONTROL: OnSetCursor(this, HTCLIENT, 0); return;
     case VK_HOME:
+        m_lastGesture.TakeScroll();
         m_scroll.ScrollToNewest();
         m_mouse.TrackSoon(); // another bar lies under it
         m_scroll.BroadcastTime(MiddleIndex(), 0, true);
@@ -38,6 +39,7 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_LEFT:
     case VK_RIGHT:
         if (movesLine()) return;
+        m_lastGesture.TakeScroll();
         if (control)
             m_scroll.ScrollPages(step);
         else
@@ -173,6 +175,7 @@ bool EChartView::AgreesToRemoveChosen() {
 BOOL EChartView::OnMouseWheel(UINT flags, short delta, CPoint) {
     constexpr int kNotch = 120;
     const int steps = delta / -kNotch;
+    m_lastGesture.TakeScroll();
     if (flags & MK_CONTROL)
         m_scroll.ScrollPages(steps);
     else

@@ -331,7 +331,7 @@ void ExpressionBar::Apply() {
     if (!taken.symbol) TellUntaken(*SymbolBox(), m_strToolbarSymbol, symbol, "symbol", "Sym");
     const bool isRefused = !IsSameSymbol(SymbolPart(text), m_strToolbarSymbol); // which has been told
     if (keepsSymbol && !isRefused && !IsSameSymbol(SymbolPart(text), symbol)) m_frame.SetNote(kKeepsSymbol);
-    if (const std::string counted = isRefused || !typed.symbol ? "" : CountedAs(SymbolPart(text)); !counted.empty())
+    if (const std::string counted = m_frame.HasNote(nullptr) || !typed.symbol ? "" : CountedAs(SymbolPart(text)); !counted.empty())
         m_frame.SetNote(Format("Counted as %s: without brackets, the last operation comes first.", counted));
 }
 

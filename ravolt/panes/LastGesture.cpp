@@ -9,6 +9,7 @@ void LastGesture::TakePress(const CDataPane* pane) {
     m_clickedBefore = isNextPress ? m_clickedPane : nullptr;
     m_clickedPane = pane;
     m_pullEnd.reset();
+    m_hasScrolled = false;
 }
 
 void LastGesture::TakePull() {

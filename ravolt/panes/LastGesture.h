@@ -11,6 +11,9 @@ class LastGesture {
 public:
     void TakePress(const CDataPane* pane); // of any button; null beside the panes
     void TakePull();                       // that press has moved the bars, so it was no click
+    void TakeScroll() { m_hasScrolled = true; }
+
+    bool HasScrolled() const { return m_hasScrolled || m_pullEnd; } // since he last clicked: the arrows go on with that
 
     bool IsLatest() const { return !m_touch.PressesSince(); } // on the whole screen
     uint64_t Time() const { return m_touch.Time(); }          // as TickCount64() counts
@@ -23,4 +26,5 @@ private:
     const CDataPane* m_clickedPane = nullptr;
     const CDataPane* m_clickedBefore = nullptr; // null when something outside the chart was pressed between
     std::optional<CPoint> m_pullEnd;
+    bool m_hasScrolled = false; // by the wheel or a key that means no line
 };

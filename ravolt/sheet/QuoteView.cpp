@@ -268,6 +268,7 @@ void EQuoteView::PumpChanges() {
         m_resortNeeded |= changed.Contains(m_order.field);
         RefreshFields(row, changed);
     });
+    TakeBackUnknown();
     RefreshSums();
     if (IsCursorPlaced() || !m_rows.At(CursorLine()) || m_rows.IsLookingUp()) return;
     SortRows(); // the rows of a new list have their places now, and the cursor stays on the first of them

@@ -133,6 +133,7 @@ private:
     SheetRows::Row MakeTypedRow(const std::string& typed);
     int WithoutGap(int line) const;
     bool StoreTypedSymbol(const std::string& typed); // false: the user keeps what is there
+    void TakeBackUnknown();
     std::optional<int> StoreTypedLines(const std::string& text);
     static PastedSymbols ReadPasted(const std::string& text);
     void TellLeftOut(const PastedSymbols& pasted);
@@ -221,6 +222,11 @@ private:
     std::string m_industry;        // that is to replace the rows, and then names the sheet
     std::string m_awaitedChain;    // its request; empty for other lists
     bool m_isChainEntered = false; // in the dialog, which comes back with it when nothing fits
+
+    struct Replaced {
+        SheetRows::Row row;
+        const QuoteRecord* by = nullptr; // only compared, until it is found
+    } m_replaced;                        // by a symbol that the market may not know
 
     const QuoteRecord* m_added = nullptr;   // stays in sight until its quote has come or another row is chosen; only compared
     int m_clickedColumn = -1;               // none since he has come to this window

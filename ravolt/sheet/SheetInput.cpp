@@ -241,14 +241,37 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
         if (answer == IDCANCEL || m_rows.At(line) != old) return false;
         if (answer == IDYES) row->CopyEntries(*old);
     }
+    Replaced replaced;
+    if (row && row->IsQuote() && old && old->IsQuote() && !old->HasExpired()) {
+        replaced = {m_rows.Make(old->GetExpr(true)), row.get()};
+        replaced.row->CopyEntries(*old);
+        replaced.row->KeepPosition(*old);
+    }
     const bool clears = !row;
     if (clears && old) StopSorting(); // or the next sort would take the empty line from under him
     if (m_rows.Put(line, std::move(row))) {
+        m_replaced = std::move(replaced);
         RowsChanged();
         SetCurrentRow(line, true);
     } else if (!clears)
         MessageBeep();
     return true;
+}
+
+// The market answers a moment later that it doesn't know the symbol.
+void EQuoteView::TakeBackUnknown() {
+    if (!m_replaced.row) return;
+    const int line = m_rows.LineOf(m_replaced.by);
+    const SnapshotSet* set = line >= 0 ? m_replaced.by->GetSet() : nullptr;
+    if (set && set->GetSymbolStatus() == SymbolStatus::LookingUp) return;
+    Replaced replaced = std::exchange(m_replaced, {});
+    if (!set || set->GetSymbolStatus() == SymbolStatus::Known) return;
+    const std::string refusal = Format("%s not found, so %s stays.", replaced.by->GetExpr(), replaced.row->GetExpr());
+    if (replaced.by->HasComments()) replaced.row->SplitComments(replaced.by->JoinComments('\n', false), '\n', false); // written since
+    if (!m_rows.Put(line, std::move(replaced.row))) return;
+    RowsChanged();
+    DoubtCursor(Doubt::NotFound);
+    Frame().SetNote(refusal, this);
 }
 
 PastedSymbols EQuoteView::ReadPasted(const std::string& text) {
@@ -317,15 +340,17 @@ std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
     if (!replaced.empty() && !isDivider && IsRemark(text, pasted)) {
         MessageBeep();
         Frame().SetNote(Format("\"%s\" isn't one symbol, so %s stays.", text, replaced), this);
-        return {};
+        return 0;
     }
     const bool isTotal = !isDivider && lines.size() == 1 && Upper(Trim(lines.front())) == Upper(kTotalWord);
     if (isTotal && NameAtCursor() != kTotalWord && GoToTotal()) return {};
     if ((!lines.empty() || text.empty()) && !StoreTypedSymbol(lines.empty() ? "" : lines.front())) return {};
     if (lines.size() > 1) InsertLines(CursorLine() + 1, std::span(lines).subspan(1), m_order.field != m_editedField); // else OnEdited does
     TellLeftOut(pasted);
-    if (!replaced.empty() && CurrentQuote() && CurrentQuote()->GetExpr() != replaced && !Frame().HasNote(this))
-        Frame().SetNote(Format("%s has taken the place of %s.", CurrentQuote()->GetExpr(), replaced), this);
+    const QuoteRecord* row = m_rows.At(CursorLine());
+    const std::string name = !row ? "" : row->IsQuote() ? row->GetExpr() : row->Label();
+    if (!replaced.empty() && !name.empty() && name != replaced && !Frame().HasNote(this))
+        Frame().SetNote(Format("%s has taken the place of %s.", name, replaced), this);
     return std::max(int(lines.size()) - 1, 0);
 }
 

@@ -61,7 +61,7 @@ TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
     for (const char* text : {"ibm", "subtotal", "xyz", "zzq", "total"}) Type(*sheet, text);
     sheet->SetCurrentRow(0, false);
     sheet->SendMessage(WM_COMMAND, ID_EDIT_SYMBOL);
-    Type(*sheet, "^GSPC"); // can be no symbol
+    WriteInEditor(*sheet, "^GSPC"); // can be no symbol
     EXPECT_EQ(Labels(*sheet)[0], "IBM");
     ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(0) && HasPrice(2) && Shown(*sheet, 3, Snap::Title).ends_with("(Not Found!)"); }));
     EXPECT_FALSE(HasPrice(3));
@@ -325,4 +325,15 @@ TEST_F(LiveSheet, KeepsItselfSortedAndLosesNothingWhileMinimized) {
     for (int line = 0; line < 200; ++line) ASSERT_FALSE(sheet->Rows().At(line)->GetSet());
     sheet->GetParentFrame()->ShowWindow(SW_RESTORE);
     EXPECT_TRUE(PumpFor(60000, isSorted));
+}
+
+TEST_F(LiveSheet, AnUnknownSymbolLeavesTheStockThatItWasTypedOver) {
+    Load(*sheet, {"IBM", "XYZ"});
+    ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(0) && HasPrice(1); }));
+    sheet->SetCurrentRow(1, false);
+    sheet->SendMessage(WM_COMMAND, ID_EDIT_SYMBOL);
+    WriteInEditor(*sheet, "ZZTOP");
+    EXPECT_THAT(Labels(*sheet), ElementsAre("IBM", "ZZTOP")) << "nobody knows yet";
+    ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(1); }));
+    EXPECT_THAT(Labels(*sheet), ElementsAre("IBM", "XYZ"));
 }

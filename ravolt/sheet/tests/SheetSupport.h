@@ -21,14 +21,18 @@ inline void ShowFields(EQuoteView& sheet, const std::vector<FieldId>& fields) {
 
 inline void Load(EQuoteView& sheet, const std::vector<std::string>& lines) { sheet.LoadSymbolList(lines, "Test", SymbolList::WithTotals); }
 
-// The first character opens the editor, which takes the rest.
-inline void Type(EQuoteView& sheet, const std::string& text) {
+inline void WriteInEditor(EQuoteView& sheet, const std::string& text) {
     constexpr UINT kEditor = 500;
-    sheet.SendMessage(WM_CHAR, WPARAM(text[0]));
     CWnd* editor = sheet.GetDlgItem(kEditor);
     if (!editor) return;
     editor->SetWindowText(text);
     editor->SendMessage(WM_KEYDOWN, VK_RETURN);
+}
+
+// The first character opens the editor, which takes the rest.
+inline void Type(EQuoteView& sheet, const std::string& text) {
+    sheet.SendMessage(WM_CHAR, WPARAM(text[0]));
+    WriteInEditor(sheet, text);
 }
 
 inline void ClickTitle(EQuoteView& sheet, FieldId field) {
