@@ -133,6 +133,7 @@ private:
     SheetRows::Row MakeTypedRow(const std::string& typed);
     int WithoutGap(int line) const;
     bool StoreTypedSymbol(const std::string& typed); // false: the user keeps what is there
+    SheetRows::Row KnownStock(const QuoteRecord& row);
     void TakeBackUnknown();
     std::optional<int> StoreTypedLines(const std::string& text);
     static PastedSymbols ReadPasted(const std::string& text);
@@ -224,9 +225,10 @@ private:
     bool m_isChainEntered = false; // in the dialog, which comes back with it when nothing fits
 
     struct Replaced {
-        SheetRows::Row row;
-        const QuoteRecord* by = nullptr; // only compared, until it is found
-    } m_replaced;                        // by a symbol that the market may not know
+        SheetRows::Row stock;
+        const QuoteRecord* by; // a row whose symbol the market may not know; only compared, until it is found
+    };
+    std::vector<Replaced> m_replaced;
 
     const QuoteRecord* m_added = nullptr;   // stays in sight until its quote has come or another row is chosen; only compared
     int m_clickedColumn = -1;               // none since he has come to this window

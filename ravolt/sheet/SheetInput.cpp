@@ -241,16 +241,12 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
         if (answer == IDCANCEL || m_rows.At(line) != old) return false;
         if (answer == IDYES) row->CopyEntries(*old);
     }
-    Replaced replaced;
-    if (row && row->IsQuote() && old && old->IsQuote() && !old->HasExpired()) {
-        replaced = {m_rows.Make(old->GetExpr(true)), row.get()};
-        replaced.row->CopyEntries(*old);
-        replaced.row->KeepPosition(*old);
-    }
+    SheetRows::Row known = row && row->IsQuote() && old && old->IsQuote() ? KnownStock(*old) : nullptr;
+    const QuoteRecord* typedRow = row.get();
     const bool clears = !row;
     if (clears && old) StopSorting(); // or the next sort would take the empty line from under him
     if (m_rows.Put(line, std::move(row))) {
-        m_replaced = std::move(replaced);
+        if (known) m_replaced.push_back({std::move(known), typedRow});
         RowsChanged();
         SetCurrentRow(line, true);
     } else if (!clears)
@@ -258,17 +254,36 @@ bool EQuoteView::StoreTypedSymbol(const std::string& typed) {
     return true;
 }
 
-// The market answers a moment later that it doesn't know the symbol.
+// A copy of the row, or of the one whose place it has taken while nobody knows its symbol yet.
+SheetRows::Row EQuoteView::KnownStock(const QuoteRecord& row) {
+    if (const auto replaced = std::ranges::find(m_replaced, &row, &Replaced::by); replaced != m_replaced.end()) {
+        SheetRows::Row stock = std::move(replaced->stock);
+        m_replaced.erase(replaced);
+        return stock;
+    }
+    if (row.HasExpired()) return nullptr;
+    SheetRows::Row stock = m_rows.Make(row.GetExpr(true));
+    stock->CopyEntries(row);
+    stock->KeepPosition(row);
+    return stock;
+}
+
+// The market answers a moment later that it doesn't know a symbol.
 void EQuoteView::TakeBackUnknown() {
-    if (!m_replaced.row) return;
-    const int line = m_rows.LineOf(m_replaced.by);
-    const SnapshotSet* set = line >= 0 ? m_replaced.by->GetSet() : nullptr;
-    if (set && set->GetSymbolStatus() == SymbolStatus::LookingUp) return;
-    Replaced replaced = std::exchange(m_replaced, {});
-    if (!set || set->GetSymbolStatus() == SymbolStatus::Known) return;
-    const std::string refusal = Format("%s not found, so %s stays.", replaced.by->GetExpr(), replaced.row->GetExpr());
-    if (replaced.by->HasComments()) replaced.row->SplitComments(replaced.by->JoinComments('\n', false), '\n', false); // written since
-    if (!m_rows.Put(line, std::move(replaced.row))) return;
+    const auto status = [this](const Replaced& replaced) {
+        const SnapshotSet* set = m_rows.LineOf(replaced.by) >= 0 ? replaced.by->GetSet() : nullptr;
+        return set ? set->GetSymbolStatus() : SymbolStatus::Known;
+    };
+    if (m_replaced.empty() || IsRowInUse()) return;
+    std::erase_if(m_replaced, [&](const Replaced& replaced) { return status(replaced) == SymbolStatus::Known; });
+    const auto unknown = std::ranges::find(m_replaced, SymbolStatus::NotFound, status);
+    if (unknown == m_replaced.end()) return;
+    const int line = m_rows.LineOf(unknown->by);
+    const std::string refusal = Format("%s not found, so %s stays.", unknown->by->GetExpr(), unknown->stock->GetExpr());
+    if (unknown->by->HasComments()) unknown->stock->SplitComments(unknown->by->JoinComments('\n', false), '\n', false); // written since
+    const bool isBack = m_rows.Put(line, std::move(unknown->stock));
+    m_replaced.erase(unknown);
+    if (!isBack) return;
     RowsChanged();
     DoubtCursor(Doubt::NotFound);
     Frame().SetNote(refusal, this);
@@ -333,7 +348,9 @@ static bool IsRemark(const std::string& text, const PastedSymbols& pasted) {
 // A list that was copied in another program fills the lines below too. Answers how many; nothing when the user keeps what is there.
 std::optional<int> EQuoteView::StoreTypedLines(const std::string& text) {
     const QuoteRecord* old = m_rows.At(CursorLine());
-    const std::string replaced = CurrentQuote() ? CurrentQuote()->GetExpr() : "";
+    const auto pending = std::ranges::find(m_replaced, old, &Replaced::by);
+    const QuoteRecord* stock = pending != m_replaced.end() ? pending->stock.get() : CurrentQuote();
+    const std::string replaced = stock ? stock->GetExpr() : "";
     const bool isDivider = text.starts_with('#') || (old && old->Kind() == QuoteRowKind::Divider);
     const PastedSymbols pasted = isDivider && text.find('\n') == std::string::npos ? PastedSymbols{.lines = {text}} : ReadPasted(text);
     const std::vector<std::string>& lines = pasted.lines;

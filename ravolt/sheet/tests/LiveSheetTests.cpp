@@ -334,6 +334,12 @@ TEST_F(LiveSheet, AnUnknownSymbolLeavesTheStockThatItWasTypedOver) {
     sheet->SendMessage(WM_COMMAND, ID_EDIT_SYMBOL);
     WriteInEditor(*sheet, "ZZTOP");
     EXPECT_THAT(Labels(*sheet), ElementsAre("IBM", "ZZTOP")) << "nobody knows yet";
-    ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(1); }));
+    sheet->SetCurrentRow(1, false);
+    sheet->SendMessage(WM_COMMAND, ID_EDIT_SYMBOL);
+    WriteInEditor(*sheet, "ZZQ");
+    sheet->SetCurrentRow(0, false);
+    sheet->SendMessage(WM_COMMAND, ID_EDIT_SYMBOL);
+    WriteInEditor(*sheet, "ZZW");
+    ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(0) && HasPrice(1); }));
     EXPECT_THAT(Labels(*sheet), ElementsAre("IBM", "XYZ"));
 }
