@@ -137,7 +137,8 @@ void EOptionView::InsertRow(const std::string& text) {
     const int line = m_hasClickedBelow ? LineCount() : CursorLine();
     if (!m_chain.Records().Insert(RowIndexOfLine(line), MakeRow(text))) return;
     RowsChanged();
-    SetCursorLine(line); // the new row is the chosen one
+    SetCursorLine(line);            // the new row is the chosen one
+    if (text.empty()) EditSymbol(); // else the next symbol would turn the montage
 }
 
 void EOptionView::DeleteRow(bool keepPlace) {
