@@ -110,8 +110,6 @@ private:
     void OnLineClick(int line, int column) override;
     void OnLineDoubleClick(int line, int column) override;
     void OnLineMenu(int line, int column, CPoint screen) override;
-    bool OnTyped(const std::string& text) override;
-    bool OnEdited(const std::string& text, UINT key) override;
     void OnCursorPlaced() override {
         m_added = nullptr;
         m_nextLine = -1;
@@ -130,6 +128,10 @@ private:
     bool IsCommentClicked() const;     // in a row that can have one
     void RefuseComment(FieldId field); // of a total
     void EditClickedCell();
+
+    // SheetEntries.cpp
+    bool OnTyped(const std::string& text) override;
+    bool OnEdited(const std::string& text, UINT key) override;
     SheetRows::Row MakeTypedRow(const std::string& typed);
     int WithoutGap(int line) const;
     bool StoreTypedSymbol(const std::string& typed); // false: the user keeps what is there
