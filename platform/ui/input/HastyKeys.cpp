@@ -15,7 +15,7 @@ bool IsRepeated(const QKeyEvent& event) {
         quint32 key = 0;
         ulong time = 0;
     } s_release;
-    constexpr ulong kBounce = 200; // ms; nobody means the second of two such strokes, by which a list's next row or window would go
+    constexpr ulong kBounce = 100; // ms; no finger taps so quickly, and the second stroke would take a list's next row, or another window
     static struct {
         int key = 0;
         ulong time = 0;

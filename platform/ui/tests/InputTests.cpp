@@ -152,13 +152,14 @@ TEST_F(Input, KeysComeAsKeyThenCharacterThenRelease) {
 TEST_F(Input, AHeldKeyIsOneStrokeAlsoWhereTheToolkitTakesItForTwo) {
     const std::pair<QEvent::Type, ulong> strokes[] = {{QEvent::KeyPress, 100},   {QEvent::KeyRelease, 200}, {QEvent::KeyPress, 200},
                                                       {QEvent::KeyRelease, 300}, {QEvent::KeyPress, 401},   {QEvent::KeyRelease, 450},
-                                                      {QEvent::KeyPress, 520},   {QEvent::KeyRelease, 560}}; // the last one bounces
+                                                      {QEvent::KeyPress, 480},   {QEvent::KeyRelease, 560},  // this one bounces
+                                                      {QEvent::KeyPress, 620},   {QEvent::KeyRelease, 680}}; // a double tap
     for (const auto& [type, time] : strokes) {
         QKeyEvent event(type, Qt::Key_Delete, Qt::NoModifier, 119, 0, 0);
         event.setTimestamp(time);
         QCoreApplication::sendEvent(widget(), &event);
     }
-    EXPECT_EQ(frame.repeats, (std::vector<bool>{false, true, false, true}));
+    EXPECT_EQ(frame.repeats, (std::vector<bool>{false, true, false, true, false}));
 }
 
 TEST_F(Input, AStrokeThatBouncesDoesNotMeanWhatComesUpBehindTheClosedDialog) {
