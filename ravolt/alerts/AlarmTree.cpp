@@ -195,12 +195,12 @@ HTREEITEM AlarmTree::AlarmBeside(HTREEITEM leaving) const {
     return above;
 }
 
-// Nobody has chosen another symbol's, or one with a comment, which a second Delete would take.
+// Nobody has chosen another symbol's, one above the last, or one with a comment, which a second Delete would take.
 HTREEITEM AlarmTree::NextChoice(HTREEITEM leaving) {
     const HTREEITEM next = AlarmBeside(leaving);
     const CAlarm* alarm = m_manager.Find(AlarmOf(next));
     const bool isOther = GetParentItem(next) != (IsSymbol(leaving) ? leaving : GetParentItem(leaving));
-    if (isOther || (alarm && !alarm->m_strComment.empty())) m_isInDoubt = true;
+    if (isOther || GetNextSiblingItem(next) == leaving || (alarm && !alarm->m_strComment.empty())) m_isInDoubt = true;
     return next;
 }
 

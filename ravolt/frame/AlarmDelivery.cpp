@@ -9,6 +9,7 @@
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/alerts/AlarmCommands.h"
+#include "ravolt/alerts/AlarmDialog.h"
 #include "ravolt/alerts/AlarmList.h"
 #include "ravolt/alerts/AlarmPlace.h"
 #include "ravolt/alerts/AlarmSound.h"
@@ -147,13 +148,18 @@ void AlarmDelivery::BindCommands() {
 
 void AlarmDelivery::OnAddAlert() {
     const CAlarm* another = m_list->Tree() ? m_list->Tree()->InHand() : nullptr;
+    const CWnd* focus = CWnd::GetFocus();
+    const auto* dialog = dynamic_cast<const CDlgAlarmManual*>(focus ? focus->GetTopLevelParent() : nullptr); // he has clicked into it
     CView* top = m_frame.GetTopView();
-    if (!another && top && top->OnCmdMsg(ID_ADD_ALERT, CN_COMMAND)) return; // it has a symbol of its own
+    if (!another && !dialog && top && top->OnCmdMsg(ID_ADD_ALERT, CN_COMMAND)) return; // it has a symbol of its own
     if (m_frame.m_interruptions->TellRefusal()) return;
     AlarmPreset preset{.field = int16_t(Prefs().m_nAlertFieldIxDefault)};
     if (another) {
         preset.symbol = m_manager->SymbolOf(another->m_id)->m_strExpr;
         if (!NamesPosition(preset.symbol)) preset.lastDay = another->m_lastDay;
+    } else if (dialog) {
+        preset.symbol = dialog->Symbol();
+        preset.lastDay = dialog->Alarm().m_lastDay;
     } else {
         m_frame.GetToolbarExpression(preset.symbol, true, false);
         preset.lastDay = LastDayOfLinked(preset.symbol);

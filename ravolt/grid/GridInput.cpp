@@ -46,9 +46,9 @@ void GridView::BeginEdit(int line, int column, const std::string& text, bool sel
         // No further than needed: the other cells say whose text it is.
         ScrollToColumn(std::max(std::min(column, m_columns.First()), m_columns.FirstToShow(column, width)));
     }
-    constexpr int kFrameRoom = 3; // the control's border must not cover its text
+    constexpr int kFrameRoom = 6; // the control's border must not cover its text; above and below, a click is for the next row
     CRect rect = CellRect(line, column);
-    rect.InflateRect(0, kFrameRoom, 2 * kFrameRoom, kFrameRoom);
+    rect.InflateRect(0, 1, kFrameRoom, 1);
     rect.OffsetRect(std::clamp(width - rect.right, -rect.left, 0), 0); // of a cell that is cut off, too, all that is typed can be seen
     if (!m_editor.Create(WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL, rect, this, kEditorId)) return;
     m_editor.SetFont(&m_font);
