@@ -9,6 +9,7 @@ enum class Doubt {
     OtherSymbol, // typed one, or clicked it in another window: the expression bar names that now
     Typed,       // in the expression bar, for a chart, or from another list; he may mean that, or the interval marked in the bar
     NotFound,    // typed a symbol that was refused, so the row still has its old one
+    TextClosed,  // opened its symbol's text, which has just closed by itself; he may want to empty that
     NewRows,     // added some, and may want to take them back
     NewColumn,   // likewise
     KeptColumn,  // answered No to its deletion, perhaps by mistake

@@ -83,7 +83,7 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     m_rowIsLatest |= activate && returns;
     if (activate && Frame().IsReadingWorkspace() && !m_cursorPlaced) FollowLinkedWindows();
     if (std::string named; activate && Frame().GetToolbarExpression(named, false, false)) NoteNamed(named);
-    if (!activate || !(Frame().IsReadingWorkspace() ? IsCursorLatest() : returns && !IsFreeLinePressed())) return;
+    if (!activate || !(Frame().IsReadingWorkspace() ? IsCursorLatest() : returns && !IsNamelessLinePressed())) return;
     if (IsClicked() || m_bar.told.empty()) return NameCursorSymbol(true);
     Frame().ShowExpressionInToolbar(m_bar.told, {});                 // as the charts do
     if (m_bar.wasToldAway && !RowOnLine(m_cursorLine)) NoteComeUp(); // a free line is no longer for the list that he wrote before
@@ -96,11 +96,11 @@ bool GridView::IsClicked() const {
 }
 
 // By that he only fetches the window, and the bar goes on naming what the others show.
-bool GridView::IsFreeLinePressed() const {
+bool GridView::IsNamelessLinePressed() const {
     CPoint point = PressPlace();
     ScreenToClient(point);
     const int line = LineAt(point.y);
-    return IsHandOnMouse() && PressedWindow() == this && GetClientRect().PtInRect(point) && line >= 0 && DragText(line).empty();
+    return IsHandOnMouse() && PressedWindow() == this && GetClientRect().PtInRect(point) && line >= 0 && !NamesSymbol(line);
 }
 
 Doubt GridView::DoubtNow() const {

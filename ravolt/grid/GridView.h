@@ -165,7 +165,8 @@ protected:
     virtual bool OnEdited(const std::string& /*text*/, UINT /*key*/) { return true; } // false: the user keeps what is there
 
     // ---- Dragging
-    virtual std::string DragText(int /*line*/) const { return ""; } // empty: it can't be dragged
+    virtual std::string DragText(int /*line*/) const { return ""; }              // empty: it can't be dragged
+    virtual bool NamesSymbol(int line) const { return !DragText(line).empty(); } // and is no total or heading
     virtual bool AcceptsDrops() const { return false; }
     virtual bool OnDropText(int /*line*/, const std::string& /*text*/) { return false; }
     int DraggedLine() const { return m_draggedLine; } // -1 unless one of this window is under way
@@ -258,7 +259,7 @@ private:
     // GridMeaning.cpp
     void NoteHand();
     bool IsClicked() const;
-    bool IsFreeLinePressed() const;
+    bool IsNamelessLinePressed() const;
     Doubt DoubtNow() const;
 
     // GridPaint.cpp

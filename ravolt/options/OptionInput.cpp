@@ -139,9 +139,12 @@ void EOptionView::EditClickedCell() {
 }
 
 void EOptionView::EditComment(int column) {
-    if (IsEditing() || m_settings.IsSideBySide() || !CursorRow() || !IsCommentField(m_columns.FieldAt(column))) return;
+    constexpr char kElsewhere[] = "Option Montage, View As Quote Sheet writes comments.";
+    if (IsEditing() || !CursorRow() || !IsCommentField(m_columns.FieldAt(column))) return;
     m_editedField = m_columns.FieldAt(column);
-    BeginEdit(CursorLine(), column, CursorRow()->GetComment(m_editedField), true);
+    // Side by side the editor keeps nothing. It takes the words that he may be typing already, which would turn the montage.
+    if (m_settings.IsSideBySide()) Frame().SetNote(kElsewhere, this);
+    BeginEdit(CursorLine(), column, m_settings.IsSideBySide() ? kElsewhere : CursorRow()->GetComment(m_editedField), true);
 }
 
 bool EOptionView::StoreTypedSymbol(const std::string& symbol) {
@@ -169,7 +172,7 @@ bool EOptionView::StoreTypedSymbol(const std::string& symbol) {
 bool EOptionView::OnTyped(const std::string& text) {
     OptionRecord* row = CursorRow();
     if (m_editedField == Snap::Symbol || !row) return false;
-    if (row->GetComment(m_editedField) == text) return true;
+    if (m_settings.IsSideBySide() || row->GetComment(m_editedField) == text) return true;
     row->SetComment(m_editedField, text);
     RefreshLine(CursorLine());
     Frame().MarkWorkspaceDirty();

@@ -116,6 +116,7 @@ private:
         m_hasScrolled = false;
     }
     std::string DragText(int line) const override { return m_rows.Label(line); }
+    bool NamesSymbol(int line) const override { return m_rows.QuoteAt(line); }
     bool AcceptsDrops() const override { return !m_hotList.IsOn(); }
     bool OnDropText(int line, const std::string& text) override;
     void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override;
@@ -239,6 +240,7 @@ private:
     bool m_hasScrolled = false; // himself, since he placed the frame; the sheet does so, too, to show where a new symbol has gone
     FieldId m_editedField = Snap::Symbol;  // or that he has clicked since
     FieldId m_clickedField = Snap::Symbol; // or chosen in a menu: which F2 edits in all rows
+    uint64_t m_textClosed = 0;             // by itself, as a tick count
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;
     int m_sortTicks = 0;

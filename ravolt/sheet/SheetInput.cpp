@@ -1,6 +1,7 @@
 // Keys and the mouse in a quote sheet.
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Activity.h"
@@ -53,7 +54,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         if (key == VK_ESCAPE) GoOn(m_nextLine);
         return;
     }
-    constexpr uint64_t kLookMs = 5000; // at each row's charts
+    constexpr uint64_t kLookMs = 5000, kUnseenMs = 1500; // at each row's charts; from a text's end
     if (key == VK_SPACE || key == VK_UP || key == VK_DOWN) HoldOrder(kLookMs);
     switch (key) {
     case VK_RETURN:
@@ -69,7 +70,9 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_DELETE:
         if (flags & KF_REPEAT) return; // there is no way back for the next rows
         if (HoveredColumn() >= 0) return DeleteColumn(HoveredColumn(), NameAtCursor());
-        DoubtCursor(HasJustClosedAlarmList() ? Doubt::AlertList : DoubtOfKey());
+        DoubtCursor(HasJustClosedAlarmList()                   ? Doubt::AlertList
+                    : TickCount64() < m_textClosed + kUnseenMs ? Doubt::TextClosed
+                                                               : DoubtOfKey());
         return DeleteRow();
     case kF2: return EditClickedCell();
     default: GridView::OnKeyDown(key, repeat, flags);
@@ -110,7 +113,9 @@ void EQuoteView::EditClickedSymbol() {
     BeginCellEdit();
     SetTimer(kLookTimer, kLookMs, [this] {
         KillTimer(kLookTimer);
-        if (m_editedField == Snap::Symbol && !IsMenuOpen()) EndUntouchedEdit(); // and not a comment's, which has come since
+        if (m_editedField != Snap::Symbol || IsMenuOpen()) return; // a comment's has come since
+        EndUntouchedEdit();
+        m_textClosed = TickCount64();
     });
 }
 
