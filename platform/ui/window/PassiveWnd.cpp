@@ -22,7 +22,7 @@ public:
             widget->setAttribute(Qt::WA_X11NetWmWindowTypeDialog);
             m_look.callOnTimeout([this] { MakeWay(); });
             QObject::connect(qGuiApp, &QGuiApplication::focusWindowChanged, &m_look, [this](const QWindow* window) {
-                if (window) m_asked.reset();
+                if (window) m_held = window == m_widget->windowHandle() ? TickCount64() : 0;
             });
         }
         return widget;
@@ -45,7 +45,7 @@ private:
     void HearPresses() {
         m_presses = std::make_unique<WindowPresses>(*m_widget, desktop::WindowPart::Whole, [this] {
             if (!LeavesKeys(*m_widget) || IsBlocked()) return;
-            m_asked = TickCount64();
+            m_held = TickCount64();
             TakeKeys(*m_widget);
         });
     }
@@ -53,11 +53,11 @@ private:
     // Else the desktop offers them here as another program's message closes, and nobody has them. While he pulls the notice by its title,
     // the toolkit doesn't take it for active.
     void LeaveKeysBehind() {
-        constexpr uint64_t kBusy = 1000; // ms until the toolkit tells of the keys that were asked for
+        constexpr uint64_t kBusy = 1000; // ms in which nobody may have them, as the desktop handles a press or hands them over
         if (LeavesKeys(*m_widget)) return;
         if (m_widget->isActiveWindow() || desktop::IsActive(*m_widget->windowHandle()))
-            m_asked.reset();
-        else if (!m_asked || TickCount64() > *m_asked + kBusy)
+            m_held = TickCount64();
+        else if (TickCount64() > m_held + kBusy)
             LeaveKeys(*m_widget);
     }
 
@@ -74,7 +74,7 @@ private:
     }
 
     QTimer m_look;
-    std::optional<uint64_t> m_asked; // for the keys, which haven't come yet
+    uint64_t m_held = 0; // when it had the keys last, or asked for them; 0: its user has turned to another window
     std::unique_ptr<WindowPresses> m_presses;
 };
 
