@@ -546,8 +546,10 @@ void CDlgAlarmManual::OnOK() {
     }
     if (std::exchange(m_knowsOfDropped, true) || !HasEdits()) return Answer(IDCANCEL);
     ShowNotice(kDropsEdits, "Note");
-    SetDefID(IDREARM);
-    ReturnToBox(); // where Enter rearms
+    const std::string remark = std::exchange(m_values.comment, m_atOpening.comment);
+    if (IsModified()) SetDefID(IDREARM); // a remark alone is about what has happened
+    m_values.comment = remark;
+    ReturnToBox(); // where Enter presses that button
 }
 
 // Of a triggered alert, Escape and the cross say no more than OK does.

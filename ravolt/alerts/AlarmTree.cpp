@@ -37,7 +37,8 @@ std::string ConditionText(const CAlarm& alarm) { return Format("%s %s ", alarm.G
 
 std::string AlarmText(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap) {
     const std::string text = ConditionText(alarm) + alarm.TargetText(symbol.m_strExpr);
-    if (!alarm.IsPending()) return Format("%s (%s)  %s", text, alarm.TriggerTimeText(), alarm.m_strComment);
+    if (!alarm.IsPending())
+        return Format("%s (%s%s)  %s", text, alarm.WasTrial() ? "only a trial, " : "", alarm.TriggerTimeText(), alarm.m_strComment);
     return text + gap + (alarm.m_isOver ? LastDay(alarm.m_lastDay).Notice() + kGap : "") + alarm.m_strComment;
 }
 
@@ -195,12 +196,12 @@ HTREEITEM AlarmTree::AlarmBeside(HTREEITEM leaving) const {
     return above;
 }
 
-// Nobody has chosen another symbol's, one above the last, or one with a comment, which a second Delete would take.
+// Nobody has chosen another symbol's, or one with a comment, which a second Delete would take.
 HTREEITEM AlarmTree::NextChoice(HTREEITEM leaving) {
     const HTREEITEM next = AlarmBeside(leaving);
     const CAlarm* alarm = m_manager.Find(AlarmOf(next));
     const bool isOther = GetParentItem(next) != (IsSymbol(leaving) ? leaving : GetParentItem(leaving));
-    if (isOther || GetNextSiblingItem(next) == leaving || (alarm && !alarm->m_strComment.empty())) m_isInDoubt = true;
+    if (isOther || (alarm && !alarm->m_strComment.empty())) m_isInDoubt = true;
     return next;
 }
 
