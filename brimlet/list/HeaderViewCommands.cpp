@@ -233,7 +233,9 @@ void CHeaderView::DeleteSelection() {
         count > 1 ? Format("Delete %d headlines%s from all lists?", count, flagged ? Format(", %d flagged,", flagged) : "")
                   : Format("Delete this %sheadline from all lists?\n%s", flagged ? "flagged " : "",
                            m_table.Rows().Text(m_table.GetNextItem(-1, LVNI_SELECTED), HeadlineField::Headline));
-    const bool asks = count > kMany || m_table.IsChoiceInDoubt() || flagged || HasJustClosedAlerts();
+    constexpr uint64_t kUnseenMs = 1500; // by keys from another program, where he may have meant a row
+    const bool hasJustCome = !IsHandOnMouse() && ReturnTime() && TickCount64() < ReturnTime() + kUnseenMs;
+    const bool asks = count > kMany || m_table.IsChoiceInDoubt() || flagged || HasJustClosedAlerts() || hasJustCome;
     if (asks && MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
     if (!FromWindowHandle(self)) return; // its list was closed meanwhile
     TakeDueRows();

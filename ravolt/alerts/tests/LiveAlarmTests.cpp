@@ -287,7 +287,8 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
              });
     ASSERT_TRUE(Wait([&] { return Manager().Find(id)->m_state == AlarmState::kSeen; }));
     live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
-    EXPECT_THAT(Outline(), MatchesRegex("Triggered Alerts\\{BUSY \\(.*\\)\\{Last >= 9000.00 \\(only a trial, 11:0.:..\\)  edited;\\}\\}Alerts;"));
+    EXPECT_THAT(Outline(),
+                MatchesRegex("Triggered Alerts\\{BUSY \\(.*\\)\\{Last >= 9000.00 \\(only a trial, 11:0.:..\\)  edited;\\}\\}Alerts;"));
     ASSERT_TRUE(Wait([&] { return server.Mails().size() == 2; }));
     EXPECT_THAT(server.Mails()[0], ContainsRegex("\nLink: https?://127.0.0.1:[0-9]+/quote.symbols=BUSY\n"));
 
