@@ -23,7 +23,7 @@ enum class Doubt {
     NothingChosen, // since the workspace was opened
     OtherProgram,  // he has come back from one, or from a dialog that is still open
     Notice,        // an alert has fired, and he may mean its dialog, which has come up without the keys
-    OtherWindow,   // he has clicked or scrolled there, or in a menu, which may have lain over the rows
+    OtherWindow,   // he has clicked or scrolled there, or in a menu, which may have lain over the rows, or points at a dialog
     ChartLine,     // his mouse points at a chart's line or study, and there Delete would remove it
     AlertList,     // he has closed it, and gone on with the keys without a rest
 

@@ -24,6 +24,16 @@ bool LastTouch::HasReturnedSince() const {
     return ReturnTime() > m_time + kClick;
 }
 
+bool LastTouch::HasMouseMoved() const {
+    constexpr CSize kAtRest{8, 8};
+    return !GetCursorPos().IsNear(m_mouse, kAtRest);
+}
+
+bool LastTouch::PointsPast(const CWnd& window) const {
+    const CWnd* under = HasMouseMoved() ? WindowFromPoint(GetCursorPos()) : nullptr;
+    return under && under->GetTopLevelParent() != window.GetTopLevelParent();
+}
+
 Doubt LastTouch::DoubtOfKey(const CWnd& window, const CWnd* frame) const {
     if (!m_time) return Doubt::NothingChosen;
     if (HasReturnedSince()) return Doubt::OtherProgram;
@@ -32,9 +42,9 @@ Doubt LastTouch::DoubtOfKey(const CWnd& window, const CWnd* frame) const {
     const uint32_t presses = PressesSince();
     if (presses > 1 || (presses == 1 && !(pressed && (pressed == &window || pressed == frame)))) return Doubt::OtherWindow;
     if (WheelCount() != m_wheels && WheeledWindow() != &window) return Doubt::OtherWindow;
-    constexpr CSize kAtRest{8, 8};
+    if (PointsPast(window)) return Doubt::OtherWindow;
     CPoint mouse = GetCursorPos();
-    const auto* under = mouse.IsNear(m_mouse, kAtRest) ? nullptr : dynamic_cast<const CQView*>(WindowFromPoint(mouse));
+    const auto* under = HasMouseMoved() ? dynamic_cast<const CQView*>(WindowFromPoint(mouse)) : nullptr;
     if (!under) return Doubt::None;
     under->ScreenToClient(mouse);
     return under->DeletesUnderMouse(mouse) ? Doubt::ChartLine : Doubt::None;

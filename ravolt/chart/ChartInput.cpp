@@ -167,7 +167,7 @@ bool EChartView::AgreesToRemoveChosen() {
     const auto isDrawn = [](const auto& pane) { return pane->Lines().HasDrawnLine(); };
     const bool hasSelected = std::ranges::any_of(m_arrPanes, isSelected), hasDrawn = std::ranges::any_of(m_arrPanes, isDrawn);
     const bool isForgotten = !hasSelected && TickCount64() - m_lastGesture.Time() > kMemory;
-    if (!(hasSelected || hasDrawn) || !(isForgotten || m_lastGesture.IsLongAgo())) return true;
+    if (!(hasSelected || hasDrawn) || !(isForgotten || m_lastGesture.IsLongAgo() || m_lastGesture.PointsPast(*this))) return true;
     const HWND self = m_hWnd;
     constexpr char kQuestion[] = "Remove what you have selected or drawn in the chart?";
     return AfxMessageBox(kQuestion, MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && FromWindowHandle(self);

@@ -195,7 +195,7 @@ void EChartView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
         if (IsKeyPressed(VK_CONTROL) && WindowFromPoint(GetCursorPos()) == this) SetCursor(LoadStandardCursor(IDC_ARROW));
         return;
     }
-    m_comesByPress = IsHandOnMouse() && PressedWindow() == this;
+    m_comesByPress = inactive && inactive != this && IsHandOnMouse() && PressedWindow() == this;
     m_expression.ShowInToolbar();
     Frame().EnableToolbarSymbol(true);
 }

@@ -146,10 +146,19 @@ void AlarmDelivery::BindCommands() {
     });
 }
 
+// Its stock is meant then. Who has only pulled it aside by its title means the main window's.
+static const CDlgAlarmManual* ClickedDialog() {
+    const CWnd* focus = CWnd::GetFocus();
+    const auto* dialog = dynamic_cast<const CDlgAlarmManual*>(focus ? focus->GetTopLevelParent() : nullptr);
+    if (!dialog) return nullptr;
+    CPoint place = PressPlace();
+    dialog->ScreenToClient(place);
+    return dialog->GetClientRect().PtInRect(place) ? dialog : nullptr;
+}
+
 void AlarmDelivery::OnAddAlert() {
     const CAlarm* another = m_list->Tree() ? m_list->Tree()->InHand() : nullptr;
-    const CWnd* focus = CWnd::GetFocus();
-    const auto* dialog = dynamic_cast<const CDlgAlarmManual*>(focus ? focus->GetTopLevelParent() : nullptr); // he has clicked into it
+    const CDlgAlarmManual* dialog = ClickedDialog();
     CView* top = m_frame.GetTopView();
     if (!another && !dialog && top && top->OnCmdMsg(ID_ADD_ALERT, CN_COMMAND)) return; // it has a symbol of its own
     if (m_frame.m_interruptions->TellRefusal()) return;

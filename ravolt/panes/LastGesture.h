@@ -15,8 +15,9 @@ public:
 
     bool HasScrolled() const { return m_hasScrolled || m_pullEnd; } // since he last clicked: the arrows go on with that
 
-    bool IsLatest() const { return !m_touch.PressesSince(); } // on the whole screen
-    uint64_t Time() const { return m_touch.Time(); }          // as TickCount64() counts
+    bool IsLatest() const { return !m_touch.PressesSince(); }                      // on the whole screen
+    uint64_t Time() const { return m_touch.Time(); }                               // as TickCount64() counts
+    bool PointsPast(const CWnd& chart) const { return m_touch.PointsPast(chart); } // with the mouse, by now
     bool IsLongAgo() const; // he has been in another program since, or an alert's dialog has come up, or was pulled aside
     const std::optional<CPoint>& PullEnd() const { return m_pullEnd; } // on the screen; none behind a click
     const CDataPane* ClickedPane() const { return m_clickedPane; }     // behind a pull, that of the click before; it may be gone

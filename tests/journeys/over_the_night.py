@@ -20,6 +20,6 @@ with Desk("2026-12-31 16:30", speed=300) as desk:  # before a holiday, so that t
     desk.sees("*, only a trial, *", inside=FIRED)
 
     desk.until(lambda: desk.find("*, only a trial, 12/31/2026 *", inside=FIRED), "the date in the dialog", 200)
-    desk.sees("Last >= 900.00 (12/31/2026 *", inside="Alerts*")
+    desk.sees("Last >= 900.00 (only a trial, 12/31/2026 *", inside="Alerts*")
     for window in BOOK, REGIONALS:
         desk.until(lambda: desk.find("12/31 19:59", inside=window), f"dates in {window}", 200)
