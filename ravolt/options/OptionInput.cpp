@@ -13,6 +13,7 @@
 #include "ravolt/quotes/PositionDialog.h"
 
 constexpr size_t kLongestSymbol = 127;
+constexpr char kElsewhere[] = "Option Montage, View As Quote Sheet writes comments.";
 
 // ---- The cursor
 
@@ -135,11 +136,11 @@ void EOptionView::EditSymbol() {
 // As in a quote sheet.
 void EOptionView::EditClickedCell() {
     const FieldId field = CursorRow() ? m_columns.FieldAt(m_clickedColumn) : FieldId(Snap::Symbol);
+    if (IsCommentField(field) && m_settings.IsSideBySide()) return EditComment(m_clickedColumn); // which tells where
     SendMessage(WM_COMMAND, IsCommentField(field) ? ID_EDIT_CLICKED_COMMENT : IsPositionField(field) ? ID_EDIT_POSITION : ID_EDIT_SYMBOL);
 }
 
 void EOptionView::EditComment(int column) {
-    constexpr char kElsewhere[] = "Option Montage, View As Quote Sheet writes comments.";
     if (IsEditing() || !CursorRow() || !IsCommentField(m_columns.FieldAt(column))) return;
     m_editedField = m_columns.FieldAt(column);
     // Side by side the editor keeps nothing. It takes the words that he may be typing already, which would turn the montage.
@@ -185,6 +186,7 @@ bool EOptionView::OnEdited(const std::string& text, UINT key) {
     const std::string symbol = Upper(Trim(text));
     const bool isNew = m_editedField == Snap::Symbol && symbol != (row ? Upper(row->GetExpr()) : "");
     if (isNew && !StoreTypedSymbol(symbol)) return false;
+    if (m_editedField != Snap::Symbol && m_settings.IsSideBySide()) Frame().SetNote(kElsewhere, this);
     RowsChanged();
     Frame().MarkWorkspaceDirty();
     const bool stays = key == VK_RETURN && (m_editedField != Snap::Symbol || MeantRow(line + 1, side)); // as in a quote sheet

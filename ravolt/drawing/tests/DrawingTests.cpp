@@ -475,8 +475,7 @@ TEST_F(Drawings, ArrowKeysMoveTheSelectedLineByCents) {
     EXPECT_EQ(Lines().GetSelectedLine(), &Line(1));
 
     // Who has begun to scroll goes on with that.
-    constexpr short kNotch = 120;
-    view->OnMouseWheel(0, kNotch, {});
+    view->SendMessage(WM_KEYDOWN, VK_HOME);
     view->SendMessage(WM_KEYDOWN, VK_LEFT);
     EXPECT_EQ(At(Line(1).GetPoint(0)), (BarAndPrice{bar - 1, 10.96}));
 }
