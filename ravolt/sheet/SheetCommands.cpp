@@ -318,12 +318,22 @@ void EQuoteView::OnChooseField(UINT id) {
     ColumnsEdited(true);
 }
 
+// Who enters "Value >= 100" and leaves the 0 behind "and <" means all above.
+static void OpenUntouchedEnds(ValueRanges<double>& ranges) {
+    constexpr double kBeyondAll = 1e12;
+    for (ValueRange<double>& range : ranges) {
+        if (range.low > 0 && range.high == 0) range.high = kBeyondAll;
+        if (range.high < 0 && range.low == 0) range.low = -kBeyondAll;
+    }
+}
+
 void EQuoteView::OnColumnFormat() {
     const FieldId field = m_strip.FieldAt(m_clickedColumn);
     CDlgQsColFormat dialog(this);
     if (const auto old = m_switches.formats.find(field); old != m_switches.formats.end()) dialog.SetFormat(old->second);
     if (dialog.DoModal() != IDOK) return;
     CQsColFormat format = dialog.GetFormat();
+    OpenUntouchedEnds(format.ranges);
     PutEndsInOrder(format.ranges);
     if (format.IsOn())
         m_switches.formats[field] = format;

@@ -917,7 +917,10 @@ TEST_F(Sheet, DialogsHandTheirValuesBack) {
     answer(ID_EDIT_TITLE, 239, [](CDialog& dialog) { drive::Set(dialog, 1152, "Mine"); });
     ClickTitle(*sheet, Snap::Symbol);
     answer(ID_SORT_ORDER, 174, [](CDialog& dialog) { drive::Select(dialog, 1029, "Symbol"); });
-    answer(ID_HEADER_FORMAT, 682, [](CDialog& dialog) { drive::Click(dialog, 2206), drive::Set(dialog, 2209, "-2.5"); });
+    answer(ID_HEADER_FORMAT, 682, [](CDialog& dialog) {
+        drive::Click(dialog, 2206), drive::Set(dialog, 2207, "-1"), drive::Set(dialog, 2209, "-2.5");
+        drive::Click(dialog, 2198), drive::Set(dialog, 2199, "100");
+    });
     const SheetState state = sheet->GetState();
     GridColors colors = GridColors::Factory();
     colors.alternateEvery = 2;
@@ -926,7 +929,9 @@ TEST_F(Sheet, DialogsHandTheirValuesBack) {
     EXPECT_TRUE(sheet->Rows().At(1)->m_colors == RowColors());
     EXPECT_EQ(state.title, "Mine");
     EXPECT_THAT(Labels(*sheet), ElementsAre("A", "B"));
-    EXPECT_TRUE(state.layout.switches.formats.at(Snap::Symbol).ranges[1] == (ValueRange<double>{1, -2.5, 0})) << "in their order";
+    EXPECT_TRUE(state.layout.switches.formats.at(Snap::Symbol).ranges[1] == (ValueRange<double>{1, -2.5, -1})) << "in their order";
+    EXPECT_TRUE(FindRange(state.layout.switches.formats.at(Snap::Symbol).ranges, 106.5)) << "no end was entered";
+    EXPECT_FALSE(FindRange(state.layout.switches.formats.at(Snap::Symbol).ranges, 45.0));
 }
 
 // As when the data manager changes to a server with fewer symbols.
