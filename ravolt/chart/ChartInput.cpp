@@ -105,11 +105,6 @@ void EChartView::OnSetFocus(CWnd* old) {
     CQView::OnSetFocus(old);
 }
 
-int EChartView::OnMouseActivate(CWnd* desktopWindow, UINT hit, UINT message) {
-    m_comesByPress = !Frame().IsTopView(this);
-    return CQView::OnMouseActivate(desktopWindow, hit, message);
-}
-
 void EChartView::OnLButtonDown(UINT flags, CPoint point) {
     TakePress();
     m_mouse.OnLButtonDown(flags, point);

@@ -127,7 +127,6 @@ protected:
     void OnMouseLeave() override { m_mouse.OnMouseLeave(); }
     void OnContextMenu(CWnd* window, CPoint screen) override;
     void OnSetFocus(CWnd* old) override;
-    int OnMouseActivate(CWnd* desktopWindow, UINT hit, UINT message) override;
     void OnLButtonDown(UINT flags, CPoint point) override;
     void OnLButtonUp(UINT flags, CPoint point) override { m_mouse.OnLButtonUp(flags, point); }
     void OnLButtonDblClk(UINT flags, CPoint point) override;
