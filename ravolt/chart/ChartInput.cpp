@@ -125,7 +125,6 @@ void EChartView::TakePress() {
         for (const SeenPane& before : *seen)
             if (before.place.PtInRect(place)) pane = before.pane;
     m_lastGesture.TakePress(pane);
-    if (std::exchange(m_comesByPress, false)) m_lastGesture.TakeScroll(); // he has only fetched the chart, perhaps by one of its lines
 }
 
 void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }

@@ -1,7 +1,6 @@
 // The life of a chart window, the messages that others send it, and the notices of its records.
 #include "ravolt/chart/ChartView.h"
 
-#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/CpuSettings.h"
@@ -195,7 +194,6 @@ void EChartView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
         if (IsKeyPressed(VK_CONTROL) && WindowFromPoint(GetCursorPos()) == this) SetCursor(LoadStandardCursor(IDC_ARROW));
         return;
     }
-    m_comesByPress = inactive && inactive != this && IsHandOnMouse() && PressedWindow() == this;
     m_expression.ShowInToolbar();
     Frame().EnableToolbarSymbol(true);
 }

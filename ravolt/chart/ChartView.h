@@ -158,7 +158,6 @@ private:
     bool m_bWasMinimized = false, m_isMaximized = false;
     std::map<HWND, CPoint> m_otherPlaces; // of the Data Window and the snapshot bar: in the small chart while it is maximized, and back
     bool m_deletes = false;               // when the key is released
-    bool m_comesByPress = false;          // to the front, by the mouse; that press is still to come
     struct SeenPane {
         CRect place;
         const CDataPane* pane;
