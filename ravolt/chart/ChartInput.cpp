@@ -105,6 +105,11 @@ void EChartView::OnSetFocus(CWnd* old) {
     CQView::OnSetFocus(old);
 }
 
+int EChartView::OnMouseActivate(CWnd* desktopWindow, UINT hit, UINT message) {
+    m_comesByPress = !Frame().IsTopView(this);
+    return CQView::OnMouseActivate(desktopWindow, hit, message);
+}
+
 void EChartView::OnLButtonDown(UINT flags, CPoint point) {
     TakePress();
     m_mouse.OnLButtonDown(flags, point);
@@ -125,6 +130,7 @@ void EChartView::TakePress() {
         for (const SeenPane& before : *seen)
             if (before.place.PtInRect(place)) pane = before.pane;
     m_lastGesture.TakePress(pane);
+    if (std::exchange(m_comesByPress, false)) m_lastGesture.TakeScroll(); // he has only fetched the chart, perhaps by one of its lines
 }
 
 void EChartView::OnChar(UINT character, UINT, UINT) { Frame().ForwardKeyToToolbar(character); }

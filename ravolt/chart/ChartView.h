@@ -127,6 +127,7 @@ protected:
     void OnMouseLeave() override { m_mouse.OnMouseLeave(); }
     void OnContextMenu(CWnd* window, CPoint screen) override;
     void OnSetFocus(CWnd* old) override;
+    int OnMouseActivate(CWnd* desktopWindow, UINT hit, UINT message) override;
     void OnLButtonDown(UINT flags, CPoint point) override;
     void OnLButtonUp(UINT flags, CPoint point) override { m_mouse.OnLButtonUp(flags, point); }
     void OnLButtonDblClk(UINT flags, CPoint point) override;
@@ -158,6 +159,7 @@ private:
     bool m_bWasMinimized = false, m_isMaximized = false;
     std::map<HWND, CPoint> m_otherPlaces; // of the Data Window and the snapshot bar: in the small chart while it is maximized, and back
     bool m_deletes = false;               // when the key is released
+    bool m_comesByPress = false;          // to the front, by the mouse; that press is still to come
     struct SeenPane {
         CRect place;
         const CDataPane* pane;

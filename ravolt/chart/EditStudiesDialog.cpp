@@ -35,25 +35,10 @@ BOOL CDlgEditStudies::OnInitDialog() {
     return focusFirst;
 }
 
-// As in the lists of a single study.
-static UINT CommandOfKey(const MSG& message) {
-    if (message.message == WM_KEYDOWN) return message.wParam == VK_DELETE ? kRemove : 0;
-    if (message.message != WM_CHAR) return 0;
-    switch (message.wParam) {
-    case 'e':
-    case 'E': return kEdit;
-    case 'r':
-    case 'R': return kRemove;
-    case 'v':
-    case 'V': return CDlgEditStudies::kRemoveAll;
-    default: return 0;
-    }
-}
-
 BOOL CDlgEditStudies::PreTranslateMessage(MSG& message) {
-    const UINT command = message.hwnd == List().m_hWnd ? CommandOfKey(message) : 0;
-    if (!command) return CDialog::PreTranslateMessage(message);
-    PostMessage(WM_COMMAND, command);
+    if (message.hwnd != List().m_hWnd || message.message != WM_KEYDOWN || message.wParam != VK_DELETE)
+        return CDialog::PreTranslateMessage(message);
+    PostMessage(WM_COMMAND, kRemove);
     return TRUE;
 }
 

@@ -12,6 +12,7 @@
 #include "ravolt/base/LineListBox.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/chart/EditStudiesDialog.h"
 #include "ravolt/chart/tests/MouseMoves.h"
 #include "ravolt/drawing/Tools.h"
 #include "ravolt/panes/DataPane.h"
@@ -560,7 +561,7 @@ TEST_F(StudyCommands, DialogsCheckTheirNumbersAndKeepDefaults) {
 
 TEST_F(StudyCommands, EditStudiesDropsWhatGoesWithAPane) {
     if (!live) return;
-    constexpr UINT kEditStudies = 236, kList = 1044, kRemove = 1140;
+    constexpr UINT kEditStudies = 236, kList = 1044, kEdit = 1106, kRemove = 1140;
     for (const int type : {kMovingAverageStudy, kRsiStudy, kVolumeStudy}) Add(type);
     drive::OnNextDialog(kEditStudies, [&](CDialog& dialog) {
         EXPECT_TRUE(drive::Select(dialog, kList, "RSI(14)"));
@@ -582,9 +583,12 @@ TEST_F(StudyCommands, EditStudiesDropsWhatGoesWithAPane) {
             EXPECT_EQ(study.GetDefID(), UINT(IDOK));
             study.EndDialog(IDCANCEL);
         });
-        drive::Key("e"); // as in the lists of a single study
-        EXPECT_TRUE(PumpFor(5000, [&] { return edited; }));
-        drive::Key("v");
+        for (const char* letter : {"e", "r", "v"}) drive::Key(letter); // they only look for a study
+        PumpUntilIdle();
+        EXPECT_EQ(list.GetCount(), 1);
+        drive::Click(dialog, kEdit);
+        EXPECT_TRUE(edited);
+        drive::Click(dialog, CDlgEditStudies::kRemoveAll);
     });
     CommandAndYes(ID_STUDIES_EDIT);
     EXPECT_TRUE(chart->m_arrPanes.size() == 1 && !Find(kMovingAverageStudy));
