@@ -166,7 +166,7 @@ void CFilterBar::ShowValues() {
     enable(kGo, service.Exists());
 
     ShowText(kSymbols, Upper(m_values.symbol));
-    ShowText(kKeywords, m_values.keyword);
+    ShowText(kKeywords, TypedKeywords(m_values.keyword));
     ShowText(kDaysBack, std::to_string(m_values.daysBack));
 
     // A code that the service doesn't list would narrow the query unseen. Before it is connected, its lists aren't whole.
@@ -189,7 +189,7 @@ void CFilterBar::TakeValue(UINT id) {
     switch (id) {
     case kSymbols: m_values.symbol = GetDlgItemText(id); break;
     case kKeywords: {
-        const std::string before = std::exchange(m_values.keyword, GetDlgItemText(id));
+        const std::string before = std::exchange(m_values.keyword, KeywordsOfTyped(GetDlgItemText(id)));
         if (m_values.keyword != before && m_values.keyword.size() <= 1) KeywordOptions().ToSettings(); // one is typed anew
         break;
     }
@@ -227,7 +227,7 @@ void CFilterBar::OnListClosed(UINT id) { TypeBehindList(*this, id, kSymbols, kKe
 void CFilterBar::TakeChosen(UINT id, const std::string& text) {
     (id == kSymbols ? m_settled.symbol : m_settled.keyword) = text;
     CComboBox& field = ComboOf(*this, id);
-    field.SetWindowText(text);
+    field.SetWindowText(id == kSymbols ? text : TypedKeywords(text));
     field.SetFocus();
     field.SetEditSel(0, -1);
 }

@@ -112,7 +112,9 @@ void CFilterProp::DoDataExchange(CDataExchange& dx) {
     CPropertyPage::DoDataExchange(dx);
     FilterValues& filter = m_values.filter;
     DDX_Capitals(dx, kSymbols, filter.symbol);
-    DDX_Text(dx, kKeywords, filter.keyword); // may be searched for with their capitals
+    std::string keywords = TypedKeywords(filter.keyword);
+    DDX_Text(dx, kKeywords, keywords); // may be searched for with their capitals
+    filter.keyword = KeywordsOfTyped(keywords);
     DDX_NumberChoice(dx, kDaysBack, filter.daysBack);
     DDX_LimitChoice(dx, kMaximum, m_values.maximum);
     if (dx.m_bSaveAndValidate) {

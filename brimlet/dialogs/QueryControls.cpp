@@ -1,5 +1,6 @@
 #include "brimlet/dialogs/QueryControls.h"
 
+#include "outside/mardrel/QueryText.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
 
@@ -32,12 +33,36 @@ void SetButtonPicture(const CWnd& dialog, UINT id, const char* picture) {
     if (const CBitmap* bitmap = LoadBitmap(picture, kSide); button && bitmap) button->SetBitmap(*bitmap);
 }
 
+std::string WithCommas(const std::vector<std::string>& words) {
+    std::string list;
+    for (const std::string& word : words) list += (list.empty() ? "" : ",") + word;
+    return list;
+}
+
+std::string KeywordsOfTyped(const std::string& typed) {
+    std::string keywords;
+    bool inQuotes = false;
+    for (const char c : typed) {
+        if (c == '"') inQuotes = !inQuotes;
+        keywords += c == '"' || (!inQuotes && kAfterSymbol.find(c) != kAfterSymbol.npos) ? ',' : c;
+    }
+    return WithCommas(ReadWordList(keywords, kAfterKeyword));
+}
+
+std::string TypedKeywords(const std::string& keywords) {
+    std::vector<std::string> words = ReadWordList(keywords, kAfterKeyword);
+    for (std::string& word : words)
+        if (word.find_first_of(kAfterSymbol) != word.npos) word = '"' + word + '"';
+    return WithCommas(words);
+}
+
 void FillHistory(CComboBox& box, const std::string& service, HistoryField field) {
     const std::string typed = box.GetWindowText();
     int start = 0, end = 0;
     box.GetEditSel(start, end);
     box.ResetContent();
-    for (const std::string& entry : GetHistory(service, field)) {
+    for (const std::string& kept : GetHistory(service, field)) {
+        const std::string entry = field == HistoryField::Keyword ? TypedKeywords(kept) : kept;
         const int index = box.AddString(entry);
         if (entry == typed) box.SetCurSel(index);
     }

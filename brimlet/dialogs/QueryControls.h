@@ -17,6 +17,11 @@ void SelectField(const CWnd& dialog, UINT id); // so that what is typed replaces
 void TypeBehindList(const CWnd& dialog, UINT closed, UINT symbols, UINT keywords);
 void SetButtonPicture(const CWnd& dialog, UINT id, const char* picture);
 
+// Blanks part typed keywords, except in quotation marks. A query parts them by commas.
+std::string WithCommas(const std::vector<std::string>& words);
+std::string KeywordsOfTyped(const std::string& typed);
+std::string TypedKeywords(const std::string& keywords);
+
 void FillHistory(CComboBox& box, const std::string& service, HistoryField field); // what is typed stays, and the mark in it
 void FillCategories(CComboTree& tree, const ServiceLists& service);
 

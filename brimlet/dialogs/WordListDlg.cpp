@@ -64,7 +64,8 @@ void CWordListDlg::OnDropDown() { FillHistory(ComboOf(*this, kEntry), m_service,
 void CWordListDlg::OnInsert() {
     const std::vector<std::string> listed = ListedWords();
     std::set<std::string> known(listed.begin(), listed.end());
-    for (const std::string& word : ReadWordList(GetDlgItemText(kEntry), Separators())) {
+    const std::string typed = GetDlgItemText(kEntry);
+    for (const std::string& word : ReadWordList(m_field == HistoryField::Keyword ? KeywordsOfTyped(typed) : typed, Separators())) {
         if (!known.insert(word).second) continue;
         List().EnsureVisible(List().InsertItem(List().GetItemCount(), word));
         AddToHistory(m_service, m_field, word);
@@ -90,8 +91,7 @@ void CWordListDlg::OnListKey(NMHDR& notice, LRESULT&) {
 // What still stands in the field counts too.
 void CWordListDlg::OnOK() {
     OnInsert();
-    m_words.clear();
-    for (const std::string& word : ListedWords()) m_words += (m_words.empty() ? "" : ",") + word;
+    m_words = WithCommas(ListedWords());
     CDialog::OnOK();
 }
 

@@ -146,11 +146,25 @@ TEST_F(QueryDialogs, OnlyLeavesOfTheCategoryTreeCanBeChosen) {
     EXPECT_EQ(tree.GetWindowText(), "Economy");
 }
 
+TEST(TypedKeywords, ArePartedByBlanksOutsideOfQuotationMarks) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"merger dividend", "merger,dividend"},
+        {" oil; gas,,coal\t", "oil,gas,coal"},
+        {"\"interest rate\" gold's", "interest rate,gold's"},
+        {"fed \"interest rate", "fed,interest rate"},
+        {"", ""},
+    };
+    for (const auto& [typed, keywords] : cases) {
+        EXPECT_EQ(KeywordsOfTyped(typed), keywords);
+        EXPECT_EQ(KeywordsOfTyped(TypedKeywords(keywords)), keywords);
+    }
+}
+
 TEST_F(QueryDialogs, TheWordListsInsertOnceDeleteAndHandBack) {
     Type(Docked(), Bar::kKeywords, ",gas,,oil,");
     drive::OnNextDialog(CKeywordDlg::kNumber, [](CDialog& dialog) {
         EXPECT_FALSE(dialog.GetDlgItem(CKeywordDlg::kInsert)->IsWindowEnabled());
-        Type(dialog, CKeywordDlg::kEntry, "oil,, Oil,coal");
+        Type(dialog, CKeywordDlg::kEntry, "oil,, Oil coal");
         drive::Click(dialog, CKeywordDlg::kInsert);
         EXPECT_EQ(dialog.GetDlgItemText(CKeywordDlg::kEntry), "");
         auto& list = dynamic_cast<CListCtrl&>(*dialog.GetDlgItem(CKeywordDlg::kList));
