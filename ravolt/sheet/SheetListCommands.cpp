@@ -73,7 +73,8 @@ void EQuoteView::RunHotList() {
         m_hotList.Stop();
     else
         m_hotList.Start();
-    if (m_title != m_hotList.Title()) SetSheetTitle(m_hotList.Title());
+    const bool showsOldRanking = m_hotList.HasNews() && !m_rows.IsBlank(); // it keeps its time
+    if (!showsOldRanking && m_title != m_hotList.Title()) SetSheetTitle(m_hotList.Title());
 }
 
 // These rows are not saved, so the workspace stays as it is.

@@ -184,11 +184,13 @@ TEST_F(LiveLists, WhatIsTypedBelowAHotListOutlivesItsRenewalAndTheNight) {
 
     const auto isRenewedAgain = [&] { return sheet.Rows().At(0)->m_hotListRank > 0; };
     sheet.Rows().At(0)->m_hotListRank = 0;
+    const std::string title = sheet.GetDocument()->GetTitle();
     int x = 0;
     EXPECT_FALSE(PumpFor(4000, [&] {
         drive::Mouse(sheet, "move", {50 + ++x % 9, sheet.CellRect(sheet.TopLine(), 0).CenterPoint().y});
         return isRenewedAgain();
     })) << "a click may be on its way";
+    EXPECT_EQ(sheet.GetDocument()->GetTitle(), title) << "with the time of the old ranking";
     EXPECT_TRUE(PumpFor(kPatience, isRenewedAgain));
 
     sheet.SetCurrentRow(0, false); // which the list may lose
