@@ -63,13 +63,16 @@ bool GridView::FollowExpression(const std::string& expression) {
     return true;
 }
 
-// They have brought the bar's symbol back. Unless that is the chosen row's, he had typed it since.
-void GridView::FollowLinkedWindows() {
-    const auto isLinked = [this](const CView* view) {
+bool GridView::HasLinkedWindows() const {
+    return std::ranges::any_of(Frame().ChildViews(), [this](const CView* view) {
         const auto* window = dynamic_cast<const CQView*>(view);
         return window && window != this && window->Link().m_nSymbolLink == kLinkAlways;
-    };
-    if (std::string shown; std::ranges::any_of(Frame().ChildViews(), isLinked) && Frame().GetToolbarExpression(shown, false, false))
+    });
+}
+
+// They have brought the bar's symbol back. Unless that is the chosen row's, he had typed it since.
+void GridView::FollowLinkedWindows() {
+    if (std::string shown; HasLinkedWindows() && Frame().GetToolbarExpression(shown, false, false))
         GridView::FollowExpression(shown); // a montage would go to another stock
 }
 

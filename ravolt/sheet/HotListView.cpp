@@ -82,6 +82,13 @@ void CHotListView::OnInitialUpdate() {
     frame->SetWindowPos(nullptr, 0, 0, std::max(size.cx / 3, kNarrowestNewFrame), size.cy, SWP_NOMOVE | SWP_NOZORDER);
 }
 
+// The chosen stock may come to the list later, or have left it. The bar would go on naming the last workspace's.
+void CHotListView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
+    const bool isRestored = activate && Frame().IsReadingWorkspace() && !m_chosenSymbol.empty();
+    if (isRestored && !HasLinkedWindows()) Frame().ShowExpressionInToolbar(m_chosenSymbol);
+    GridView::OnActivateView(activate, active, inactive);
+}
+
 bool CHotListView::RefreshView() {
     UpdateTitle();
     Repaint();

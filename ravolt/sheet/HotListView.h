@@ -24,6 +24,7 @@ public:
     std::string ColumnTitle(int column) const override;
     GridCell Cell(int line, int column) const override;
     void OnInitialUpdate() override;
+    void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
 
 private:
     enum Column { kSymbolColumn, kValueColumn, kRankColumn, kColumnCount };

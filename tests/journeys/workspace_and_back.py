@@ -50,6 +50,27 @@ with Desk() as desk:
     desk.menu("File", "New", "Workspace")
     desk.until(lambda: not desk.windows(), "an empty workspace")
 
+    # The stock that was chosen in a hot list has left it since, and is still what its workspace is about.
+    desk.menu("File", "New", "Hot List...")
+    desk.click("OK", inside="Hot Lists")
+    desk.until(lambda: desk.field("Symbol:").text == "KEV", "the first of the list")
+    desk.press("ctrl+s")
+    desk.gets_keys("Save*")
+    desk.type("leaders\n")
+    desk.sees("*'Leaders'*")
+    leaders = next(desk.home.rglob("leaders.rvw"))
+    leaders.write_bytes(leaders.read_bytes().replace(b"KEV", b"IBM"))
+    desk.menu("File", "New", "Workspace")
+    desk.until(lambda: not desk.windows(), "an empty workspace")
+    desk.type("MSFT\n")
+    desk.sees("*MSFT,5 --*")
+    desk.menu("File", "*leaders.rvw")
+    desk.click("No", inside="Save Workspace")
+    desk.sees("KEV", inside="US Stocks: *")
+    desk.until(lambda: desk.field("Symbol:").text == "IBM", "the chosen stock in the bar")
+    desk.menu("File", "New", "Workspace")
+    desk.until(lambda: not desk.windows(), "an empty workspace")
+
     # A list would be gone with its sheet; also one that is stored comes back only with its whole workspace.
     desk.menu("File", "New", "Quote Sheet")
     sheet = desk.sees("Quote", kind="AfxFrameOrView42")
