@@ -200,8 +200,10 @@ void ExpressionBar::NameInRows() const {
 // price goes: the next Ctrl+A is to bring the dialog that it was meant for, for the window's symbol.
 bool ExpressionBar::RefusesTyped(bool isTyped) {
     const std::string symbol = Trim(SymbolBox()->GetWindowText()), interval = IntervalText();
-    const bool isPrice = isTyped && IsNumber(symbol); // the windows would draw a line there
-    const std::string refusal = isPrice ? symbol + " is no symbol." : isTyped || StartsWithDigit(interval) ? IntervalRefusal(interval) : "";
+    const bool isPrice = isTyped && IsNumber(symbol);                 // the windows would draw a line there
+    const bool isSlip = isTyped && symbol.find_first_of("+-*/") == 0; // no symbol or formula begins so
+    std::string refusal = isTyped || StartsWithDigit(interval) ? IntervalRefusal(interval) : "";
+    if (isPrice || isSlip) refusal = symbol + " is no symbol.";
     if (refusal.empty()) return false;
     m_frame.SetNote(refusal);
     if (isPrice)

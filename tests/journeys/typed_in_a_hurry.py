@@ -40,6 +40,10 @@ with Desk() as desk:
     assert desk.field("Symbol:").text.endswith("MSFT"), "The bar claims a symbol that no window has"
     desk.answer("ZZTOP*not found.", "Return", inside="Ravolt")
     desk.until(is_live, "both windows at MSFT")
+    desk.press("minus", "minus")
+    desk.type("ibm\n")
+    desk.sees("--ibm is no symbol.")
+    desk.until(is_live, "both windows at MSFT")
     desk.type("ZZTOP\nIBM\n")  # the next one comes before the message, which nobody needs then
     desk.sees(kind="EChartView", inside="*:IBM,1 --*")
     for symbol, pause in (("IBM", 0), ("WIDE", 2)):  # by somebody who hasn't looked up, and by one who has read it

@@ -181,6 +181,19 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     EXPECT_EQ(frame.Text(kSymbol), "5");
 }
 
+TEST(ExpressionBar, WindowsKeepTheirStockBehindASlip) {
+    BarFrame frame;
+    const ListeningView& view = frame.Open();
+    frame.bar.Show("XYZ,5", {.apply = true});
+    const std::string before = view.expression;
+    for (const char* typed : {"--ibm", "-5"}) {
+        frame.Type(kSymbol, typed);
+        frame.bar.Apply();
+        EXPECT_EQ(view.expression, before);
+        EXPECT_EQ(frame.frame->m_wndStatusBar.GetPaneText(0), std::string(typed) + " is no symbol.");
+    }
+}
+
 TEST(ExpressionBar, TakesWhatWasTypedOverAMessage) {
     BarFrame frame;
     for (const auto& [typed, symbol, interval] : {std::tuple("d", "D", "5"),
