@@ -15,9 +15,10 @@ constexpr FieldId kLowestId = Field::Comment5;
 
 bool IsFundamental(FieldGroup group) { return group >= FieldGroup::BalanceSheet && group <= FieldGroup::Performance; }
 
-int SetOf(FieldGroup group) {
-    if (group == FieldGroup::Position) return FieldMenu::kPositionFields;
-    return group == FieldGroup::Option ? FieldMenu::kOptionFields : FieldMenu::kQuoteFields;
+int SetOf(const QuoteField& field) {
+    if (IsCommentField(field.id)) return FieldMenu::kComments;
+    if (field.group == FieldGroup::Position) return FieldMenu::kPositionFields;
+    return field.group == FieldGroup::Option ? FieldMenu::kOptionFields : FieldMenu::kLiveFields;
 }
 
 CMenu* AppendPopup(CMenu& menu, const char* heading) {
@@ -43,7 +44,7 @@ void FieldMenu::AppendTo(CMenu& menu, int fields, FieldId checked) const {
     CMenu *popup = nullptr, *fundamentals = nullptr;
     FieldGroup open{};
     for (const QuoteField* field : QuoteFields()) {
-        if (!(fields & SetOf(field->group)) || !IsQuoteFieldAvailable(field->id)) continue;
+        if (!(fields & SetOf(*field)) || !IsQuoteFieldAvailable(field->id)) continue;
         FieldGroup group = field->group;
         // Without the server-defined returns, what is left of that group tells who owns the shares.
         if (group == FieldGroup::Performance && !Globals().m_LogonSettings.UseZentrik) group = FieldGroup::Ownership;

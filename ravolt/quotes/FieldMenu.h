@@ -10,7 +10,7 @@ std::string FieldHint(FieldId field);                           // its full name
 std::string ColumnHint(const char* title, const char* meaning); // of a table with columns of its own; "" where the title says it all
 
 struct FieldMenu {
-    enum Fields { kQuoteFields = 1, kPositionFields = 2, kOptionFields = 4 };
+    enum Fields { kLiveFields = 1, kPositionFields = 2, kOptionFields = 4, kComments = 8, kQuoteFields = kLiveFields | kComments };
 
     UINT firstCommand;       // 286 follow
     UINT firstServerCommand; // that of field 180; 76 follow

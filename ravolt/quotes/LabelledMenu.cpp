@@ -7,7 +7,7 @@
 
 void AppendFieldColumn(CMenu& menu, const FieldMenu& fields, FieldId checked) {
     menu.AppendMenu(MF_MENUBARBREAK | MF_GRAYED, 0, "Fields:");
-    fields.AppendTo(menu, FieldMenu::kQuoteFields, checked); // without positions, which only a sheet can fill
+    fields.AppendTo(menu, FieldMenu::kLiveFields, checked); // without comments and positions, which only a sheet can fill
 }
 
 bool EditLabelledColors(LabelledColorDialog number, GridColors& colors, CWnd* parent) {

@@ -5,6 +5,7 @@
 #include "ravolt/base/Profile.h"
 #include "ravolt/quotes/FieldMenu.h"
 #include "ravolt/quotes/FieldText.h"
+#include "ravolt/quotes/LabelledMenu.h"
 #include "ravolt/quotes/LiveRows.h"
 #include "ravolt/quotes/SelectCleardownFields.h"
 #include "ravolt/tests/ScriptedQuotes.h"
@@ -49,6 +50,13 @@ TEST(FieldMenu, EachCommandMeansTheFieldThatItsItemShowsWithEitherService) {
         EXPECT_EQ(offered.contains(Snap::Sector), !zentrik);
     }
     EXPECT_EQ(fields.FieldOf(44099), Field::None);
+
+    CMenu ofSingleQuote;
+    ofSingleQuote.CreatePopupMenu();
+    AppendFieldColumn(ofSingleQuote, fields, Field::None);
+    std::map<UINT, std::string> items;
+    Gather(ofSingleQuote, items);
+    for (const auto& [command, text] : items) EXPECT_FALSE(IsCommentField(fields.FieldOf(command))) << text << " would stay empty";
 }
 
 TEST(FieldCatalogue, HelpHasTheMeaningOfEachField) {
