@@ -190,7 +190,8 @@ BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
     const CWnd* focus = GetFocus();
     if (message.message == WM_KEYDOWN && focus == GetDlgItem(kShares)) {
         if (message.wParam == VK_BACK) TakeSignBack();
-        if (message.wParam == VK_UP) return TRUE; // in tables arrows end an entry. Here they would buy or sell a share
+        // In tables arrows end an entry. Here they would buy or sell a share.
+        if (message.wParam == VK_UP) return CDialog::PreTranslateMessage(message), TRUE;
         if (message.wParam == VK_DOWN) return GotoDlgCtrl(GetDlgItem(kPrice)), TRUE;
     }
     for (const UINT part : {kMonth, kDay})
@@ -204,8 +205,8 @@ BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
     if (text.empty()) return TRUE; // a picture is copied
     auto& price = static_cast<CEdit&>(*GetDlgItem(kPrice));
     price.SetFocus();
-    price.SetWindowText(text);
-    price.SetSel(int(text.size()), int(text.size()));
+    price.SetSel(0, -1);
+    price.ReplaceSel(text);
     return TRUE;
 }
 

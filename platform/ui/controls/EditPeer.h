@@ -23,6 +23,7 @@ public:
     int FromDocument(int position) const;
     void SetLimit(int characters);
     void InsertTyped(const QString& text); // as if typed, over the selection
+    void EndNumber();                      // what is typed next doesn't join it
 
     HWND spin = 0; // whose arrows step this field's number
 
@@ -32,4 +33,5 @@ private:
     bool Refuses(UINT character);
     int m_limit = 32767;
     bool m_isClicked = false; // since it has the keys
+    bool m_isEnded = false;   // until the cursor moves
 };

@@ -4,7 +4,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
-#include "platform/ui/controls/PeerOf.h"
+#include "platform/ui/controls/EditPeer.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
@@ -63,6 +63,29 @@ void FocusByKey(CWnd& control) {
     CWnd* still = CWnd::FromWindowHandle(window);
     if (auto* edit = dynamic_cast<CEdit*>(still); edit && HoldsOneLine(*edit)) edit->SetSel(0, -1);
     if (auto* choice = dynamic_cast<CComboBox*>(still)) choice->SetEditSel(0, -1);
+}
+
+static CEdit* AsField(CWnd* control) {
+    auto* edit = dynamic_cast<CEdit*>(control);
+    return edit && !(edit->GetStyle() & (ES_MULTILINE | ES_READONLY)) ? edit : nullptr;
+}
+
+// The arrow would step what he has typed, and the next number would replace or join it, both unseen.
+bool EndTypedEntry(CWnd& dialog, const MSG& message) {
+    if (message.message != WM_KEYDOWN || (message.wParam != VK_UP && message.wParam != VK_DOWN)) return false;
+    CEdit* typed = AsField(CWnd::FromWindowHandle(message.hwnd));
+    if (!typed || !typed->GetModify()) return false;
+    std::vector<CWnd*> stops;
+    GatherStops(dialog, stops);
+    if (message.wParam == VK_UP) std::ranges::reverse(stops);
+    const auto at = std::ranges::find(stops, typed);
+    if (at == stops.end()) return false; // a part of a combo box or a sheet
+    const auto next = std::find_if(at + 1, stops.end(), AsField);
+    if (next != stops.end())
+        FocusByKey(**next);
+    else if (auto* peer = PeerOf<EditPeer>(*typed))
+        peer->EndNumber();
+    return true;
 }
 
 // ---- Underlined letters

@@ -219,11 +219,12 @@ TEST_F(Dialogs, AnswerToKeys) {
     ParamDialog dialog(params);
     const int code = Run(dialog, [&](ParamDialog& d) {
         EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(1108));
-        Type("25x");
-        EXPECT_EQ(d.GetDlgItemText(1108), "25x");
+        PumpUntilIdle(); // until its window is active
         SendKeyInput(VK_UP);
         PumpUntilIdle();
-        EXPECT_EQ(d.GetDlgItemText(1108), "26");
+        EXPECT_EQ(d.GetDlgItemText(1108), "15");
+        Type("25x");
+        EXPECT_EQ(d.GetDlgItemText(1108), "25x");
         SendKeyInput(VK_TAB);
         PumpUntilIdle();
         EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(1101));
@@ -240,6 +241,30 @@ TEST_F(Dialogs, AnswerToKeys) {
         PumpUntilIdle();
     });
     EXPECT_EQ(code, IDCANCEL);
+}
+
+TEST_F(Dialogs, LeadOnAtAnArrowBehindATypedNumber) {
+    constexpr UINT kLength = 1108, kThickness = 1036, kFactor = 1118, kCount = 1119, kName = 1120;
+    const struct {
+        std::string typed;
+        UINT arrow, next;
+    } entries[] = {{"", VK_UP, kLength},   {"30", VK_DOWN, kThickness}, {"3", VK_DOWN, kFactor},
+                   {"4", VK_DOWN, kCount}, {"5", VK_UP, kFactor},       {"6", VK_DOWN, kCount},
+                   {"7", VK_DOWN, kName},  {"8", VK_DOWN, kName},       {"9", VK_DOWN, kName}};
+    ParamDialog dialog(params);
+    Run(dialog, [&](ParamDialog& d) {
+        for (const auto& entry : entries) {
+            Type(entry.typed);
+            SendKeyInput(entry.arrow);
+            PumpUntilIdle();
+            EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(entry.next)) << entry.typed;
+        }
+        const std::pair<UINT, const char*> shown[] = {{kLength, "30"}, {kThickness, "3"}, {kFactor, "6"}, {kCount, "7"}, {kName, "8"}};
+        for (const auto& [field, text] : shown) EXPECT_EQ(d.GetDlgItemText(field), text);
+        SendKeyInput(VK_BACK);
+        Type("9");
+        EXPECT_EQ(d.GetDlgItemText(kName), "9");
+    });
 }
 
 TEST_F(Dialogs, FillOnlyTheButtonThatEnterPresses) {
