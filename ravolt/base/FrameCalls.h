@@ -49,6 +49,7 @@ public:
     virtual void RefreshEverythingSoon() {}
     virtual void TellLater(const std::string& /*text*/) {}        // in a message box, once no keys are on their way to something else
     virtual void TellRefusal(const std::string& /*text*/) {}      // the same, unless he types another symbol first
+    virtual bool TellWaitingRefusal() { return false; }           // now, if there is one: what he does next is meant for that symbol
     virtual void TellRefusedStudy(const std::string& /*text*/) {} // in any case; what he types meanwhile goes on to its window
     virtual void KeepRefusal(const std::string& /*text*/) {} // for who asks for an alert before the expression bar names another symbol
 

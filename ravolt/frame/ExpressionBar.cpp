@@ -291,7 +291,7 @@ void ExpressionBar::Apply() {
     std::string text;
     if (RefusesTyped(isTyped) || !GetExpression(text, true, true)) return;
     text = Trim(Upper(text));
-    if (isTyped && m_strToolbarSymbol != symbol) m_frame.m_interruptions->ForgetRefusals();
+    if (isTyped && m_typed.symbol) m_frame.m_interruptions->ForgetRefusals();
     const CView* topView = Frame().GetTopView();
     std::vector<CView*> views = GetAllViews();
     if (m_onlyFor && m_onlyFor == topView) std::erase_if(views, [=](const CView* view) { return view != topView; });

@@ -53,6 +53,7 @@ public:
     bool AskNewAlarm(const AlarmPreset& preset) override;
     void TellLater(const std::string& text) override;
     void TellRefusal(const std::string& text) override;
+    bool TellWaitingRefusal() override;
     void TellRefusedStudy(const std::string& text) override;
     void KeepRefusal(const std::string& text) override;
     void ShowExpressionInToolbar(const std::string& expression, ShowExpressionOptions options) override;

@@ -53,6 +53,8 @@ void CMainFrame::TellRefusal(const std::string& text) {
     if (m_interruptions) m_interruptions->TellLater(text, Interruptions::Refused::kSymbol);
 }
 
+bool CMainFrame::TellWaitingRefusal() { return m_interruptions && m_interruptions->TellRefusal(); }
+
 void CMainFrame::TellRefusedStudy(const std::string& text) {
     if (m_interruptions) m_interruptions->TellLater(text, Interruptions::Refused::kStudy);
 }

@@ -53,6 +53,9 @@ bool GridView::IsFramedMeant() const {
     return framed.empty() || IsSameSymbol(m_bar.named, framed);
 }
 
+// The bar has gone back to another symbol, often the chosen row's.
+bool GridView::TellsSlip() const { return !IsCursorLatest() && Frame().TellWaitingRefusal(); }
+
 bool GridView::FollowExpression(const std::string& expression) {
     const std::string symbol = Trim(SymbolPart(expression));
     if (symbol.empty()) return true;

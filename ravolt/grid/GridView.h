@@ -132,6 +132,7 @@ protected:
     // What Delete and Ctrl+A mean is one symbol, and the expression bar names it. Whatever moves the cursor or the rows under it leads
     // here. `byUser`: he works with these rows. Else a symbol that he has typed or clicked elsewhere since stays in the bar.
     void NameCursorSymbol(bool byUser);
+    bool TellsSlip() const;         // the symbol that he has typed since was refused, and what he enters now is meant for that
     bool HasLinkedWindows() const;  // others, that always show the bar's symbol
     void FollowLinkedWindows();     // after a workspace has been read
     int LineBeside(int step) const; // the cursor's. Just behind a live move a key means the neighbour that he has seen.

@@ -103,7 +103,7 @@ void EOptionView::BindRowCommands() {
     Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, [=, this] { return hasOption() && IsRowMeant() && CursorOption()->MayEditPosition(); });
     Bind(ID_EDIT_COMMENT, [=, this] { EditComment(commentColumn()); }, [=, this] { return IsRowMeant() && canComment(commentColumn()); });
     Bind(ID_EDIT_CLICKED_COMMENT, [this] { EditComment(m_clickedColumn); }, [=, this] { return canComment(m_clickedColumn); });
-    Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CursorOption(), clickedField()); }, [=, this] { return hasOption() && IsRowMeant() && CanAddAlertForCell(CursorOption()); });
+    Bind(ID_ROW_ADD_ALERT, [=, this] { if (!TellsSlip()) AddAlertForCell(this, *CursorOption(), clickedField()); }, [=, this] { return hasOption() && IsRowMeant() && CanAddAlertForCell(CursorOption()); });
     // clang-format on
 }
 
@@ -161,6 +161,7 @@ void EOptionView::DeleteRow(bool keepPlace) {
 
 // Another symbol may take the row away while a dialog is open.
 void EOptionView::EditPosition(FieldId focus) {
+    if (TellsSlip()) return;
     const RowHold hold(*this);
     SetCursorLine(CursorLine());
     OptionRecord* row = CursorOption();

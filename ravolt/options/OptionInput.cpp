@@ -136,12 +136,13 @@ void EOptionView::EditSymbol() {
 // As in a quote sheet.
 void EOptionView::EditClickedCell() {
     const FieldId field = CursorRow() ? m_columns.FieldAt(m_clickedColumn) : FieldId(Snap::Symbol);
+    if ((IsCommentField(field) || IsPositionField(field)) && TellsSlip()) return;
     if (IsCommentField(field) && m_settings.IsSideBySide()) return EditComment(m_clickedColumn); // which tells where
     SendMessage(WM_COMMAND, IsCommentField(field) ? ID_EDIT_CLICKED_COMMENT : IsPositionField(field) ? ID_EDIT_POSITION : ID_EDIT_SYMBOL);
 }
 
 void EOptionView::EditComment(int column) {
-    if (IsEditing() || !CursorRow() || !IsCommentField(m_columns.FieldAt(column))) return;
+    if (IsEditing() || !CursorRow() || !IsCommentField(m_columns.FieldAt(column)) || TellsSlip()) return;
     m_editedField = m_columns.FieldAt(column);
     // Side by side the editor keeps nothing. It takes the words that he may be typing already, which would turn the montage.
     if (m_settings.IsSideBySide()) Frame().SetNote(kElsewhere, this);

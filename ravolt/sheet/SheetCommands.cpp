@@ -227,6 +227,7 @@ void EQuoteView::GoOn(int line) {
 }
 
 void EQuoteView::EditMeantPosition() {
+    if (TellsSlip()) return;
     const bool asks = MayMeanFramed();
     const int next = ChooseMeant();
     EditPosition(Field::None, asks);
@@ -236,11 +237,13 @@ void EQuoteView::EditMeantPosition() {
 // It may be none of the rows, or one that he has only begun to type.
 void EQuoteView::AddAlertForMeant() {
     if (MeantLine() < 0 || Frame().HasTypedSymbol()) return void(Frame().GetFrameWindow()->SendMessage(WM_COMMAND, ID_ADD_ALERT));
+    if (TellsSlip()) return;
     ChooseMeant();
     AddAlertForCell(this, *CurrentQuote(), m_strip.FieldAt(m_clickedColumn));
 }
 
 void EQuoteView::EditMeantComment(int column) {
+    if (TellsSlip()) return;
     const RowHold hold(*this);
     const QuoteRecord* meant = m_rows.At(MeantLine());
     if (const std::string old = meant->GetComment(m_strip.FieldAt(column)); MayMeanFramed() && !old.empty()) {

@@ -156,6 +156,7 @@ int EQuoteView::EntryColumn() const {
 void EQuoteView::EditClickedCell() {
     m_editedField = m_clickedField; // also behind a new symbol or a heading that he has edited on his way down the comments
     const bool isEntry = IsCommentClicked() || (m_strip.Find(m_editedField) >= 0 && IsPositionField(m_editedField));
+    if (isEntry && TellsSlip()) return;
     const bool meansOther = !IsCursorLatest() && MeantLine() != CursorLine();
     if (isEntry && meansOther && MeantLine() < 0) return ShowNotice(MeantSymbol() + " isn't in this quote sheet.");
     if (IsCommentClicked())

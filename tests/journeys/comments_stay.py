@@ -77,6 +77,13 @@ with Desk() as desk:
     desk.sees("*ORCL,5 --*")
     desk.press("F2")
     desk.answer("ORCL isn't in this quote sheet.", "Return")
+    desk.click(cell("XYZ"))
+    desk.sees("*XYZ,5 --*")
+    desk.type("ZZX\n")  # a slip, behind which the bar goes back to the row's stock
+    desk.until(lambda: desk.field("Symbol:").text.endswith("XYZ"), "the chart's symbol in the bar")
+    desk.press("F2")
+    desk.answer("ZZX not found.", "Return", inside="Ravolt")
+    desk.sees_no(kind="Edit", inside="Watch List")
     desk.click(cell("IBM"))
     desk.press("F2")
     desk.sees("above 110", kind="Edit", inside="Watch List")
