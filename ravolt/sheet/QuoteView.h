@@ -233,9 +233,11 @@ private:
     };
     std::vector<Replaced> m_replaced;
 
-    const QuoteRecord* m_added = nullptr;   // stays in sight until its quote has come or another row is chosen; only compared
-    int m_clickedColumn = -1;               // none since he has come to this window
-    const QuoteRecord* m_written = nullptr; // before the frame has gone to the next line; only compared
+    const QuoteRecord* m_added = nullptr;     // stays in sight until its quote has come or another row is chosen; only compared
+    const QuoteRecord* m_commented = nullptr; // since he has clicked: F2 again adds to it, since tables would have gone on; only compared
+    bool m_hasGoneSideways = false;           // by the arrows or Tab, since he has clicked: in tables F2 would mean another cell
+    int m_clickedColumn = -1;                 // none since he has come to this window
+    const QuoteRecord* m_written = nullptr;   // before the frame has gone to the next line; only compared
     int m_nextLine = -1;        // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
     bool m_hasScrolled = false; // himself, since he placed the frame; the sheet does so, too, to show where a new symbol has gone
     FieldId m_editedField = Snap::Symbol;  // or that he has clicked since

@@ -33,6 +33,7 @@ bool EQuoteView::OnTyped(const std::string& text) {
     if (m_editedField == Snap::Symbol || !row) return false;
     if (row->IsSum() || row->GetComment(m_editedField) == text) return true;
     row->SetComment(m_editedField, text);
+    m_commented = row;
     HoldOrder(kNextEntryMs);
     m_resortNeeded |= m_order.field == m_editedField;
     RefreshLine(CursorLine());

@@ -55,6 +55,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         return;
     }
     constexpr uint64_t kLookMs = 5000, kUnseenMs = 1500; // at each row's charts; from a text's end
+    if (key == VK_LEFT || key == VK_RIGHT || key == VK_TAB) m_hasGoneSideways = true;
     if (key == VK_SPACE || key == VK_UP || key == VK_DOWN) HoldOrder(kLookMs);
     switch (key) {
     case VK_RETURN:
@@ -124,7 +125,7 @@ void EQuoteView::BeginCommentEdit(int column) {
     if (IsEditing() || !row || row->IsSum()) return; // which shows none
     if (!IsCommentField(m_strip.FieldAt(column))) return;
     MeanField(m_strip.FieldAt(column));
-    BeginEdit(CursorLine(), column, row->GetComment(m_editedField), true);
+    BeginEdit(CursorLine(), column, row->GetComment(m_editedField), row != m_commented);
 }
 
 // Also one below it, where the arrows have gone since.
@@ -154,6 +155,10 @@ int EQuoteView::EntryColumn() const {
 
 // What can't be written there leads to the symbol. Comments and positions are those of the stock that the menu's commands mean.
 void EQuoteView::EditClickedCell() {
+    if (std::exchange(m_hasGoneSideways, false) && m_strip.Find(m_clickedField) >= 0)
+        return Frame().SetNote(
+            Format("F2 changes %s here. Press it again for that, or click another cell first.", ColumnTitle(m_strip.Find(m_clickedField))),
+            this);
     m_editedField = m_clickedField; // also behind a new symbol or a heading that he has edited on his way down the comments
     const bool isEntry = IsCommentClicked() || (m_strip.Find(m_editedField) >= 0 && IsPositionField(m_editedField));
     if (isEntry && TellsSlip()) return;
@@ -182,6 +187,8 @@ void EQuoteView::OnHeaderClick(int column) {
 
 void EQuoteView::OnLineClick(int line, int column) {
     m_clickedColumn = column;
+    m_hasGoneSideways = false;
+    m_commented = nullptr;
     MeanField(m_strip.FieldAt(column));
     SetCurrentRow(line, true);
 }

@@ -168,6 +168,16 @@ with Desk() as desk:
     for text in "AAPL", "core", "XOM", "hold", "CVX", "SLB", "new":
         desk.sees(text, inside="Quote")
 
+    # In tables Enter, Tab and the arrows would have led to another cell. Nothing is written over here.
+    desk.press("F2")
+    desk.type(", half\n")
+    desk.sees("new, half", inside="Quote")
+    desk.press("Right", "F2")
+    desk.sees("F2 changes Comment here*")
+    desk.press("F2")
+    desk.sees("new, half", kind="Edit", inside="Quote")
+    desk.press("Escape")
+
     # Who has chosen the symbol in the menu goes on with symbols.
     desk.press("Up")
     desk.menu("Quote Sheet", "Edit", "Symbol")
