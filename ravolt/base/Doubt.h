@@ -13,6 +13,7 @@ enum class Doubt {
     NewRows,     // added some, and may want to take them back
     NewColumn,   // likewise
     KeptColumn,  // answered No to its deletion, perhaps by mistake
+    OtherCell,   // pressed a title, or a key that chooses another cell or a whole row in tables
 
     // He has never chosen the row that is in the frame now.
     RowGone,   // the chosen one has left, and another stands in its place

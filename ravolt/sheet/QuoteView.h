@@ -235,7 +235,8 @@ private:
 
     const QuoteRecord* m_added = nullptr;     // stays in sight until its quote has come or another row is chosen; only compared
     const QuoteRecord* m_commented = nullptr; // since he has clicked: F2 again adds to it, since tables would have gone on; only compared
-    bool m_hasGoneSideways = false;           // by the arrows or Tab, since he has clicked: in tables F2 would mean another cell
+    bool m_mayMeanOtherCell = false;          // Doubt::OtherCell
+    bool m_hasGoneSideways = false;           // since he has clicked a row: F2 may be meant for another column
     int m_clickedColumn = -1;                 // none since he has come to this window
     const QuoteRecord* m_written = nullptr;   // before the frame has gone to the next line; only compared
     int m_nextLine = -1;        // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment

@@ -55,7 +55,13 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         return;
     }
     constexpr uint64_t kLookMs = 5000, kUnseenMs = 1500; // at each row's charts; from a text's end
-    if (key == VK_LEFT || key == VK_RIGHT || key == VK_TAB) m_hasGoneSideways = true;
+    const bool isSideways = key == VK_LEFT || key == VK_RIGHT || key == VK_TAB;
+    const bool choosesInTables = key == VK_SPACE && (IsKeyPressed(VK_SHIFT) || IsKeyPressed(VK_CONTROL));
+    m_hasGoneSideways |= isSideways;
+    if (isSideways || choosesInTables || key == VK_HOME || key == VK_END)
+        m_mayMeanOtherCell = true;
+    else if (key != VK_DELETE)
+        m_mayMeanOtherCell = false; // he follows the frame
     if (key == VK_SPACE || key == VK_UP || key == VK_DOWN) HoldOrder(kLookMs);
     switch (key) {
     case VK_RETURN:
@@ -71,7 +77,8 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_DELETE:
         if (flags & KF_REPEAT) return; // there is no way back for the next rows
         if (HoveredColumn() >= 0) return DeleteColumn(HoveredColumn(), NameAtCursor());
-        DoubtCursor(HasJustClosedAlarmList()                   ? Doubt::AlertList
+        DoubtCursor(std::exchange(m_mayMeanOtherCell, false)   ? Doubt::OtherCell
+                    : HasJustClosedAlarmList()                 ? Doubt::AlertList
                     : TickCount64() < m_textClosed + kUnseenMs ? Doubt::TextClosed
                                                                : DoubtOfKey());
         return DeleteRow();
@@ -176,6 +183,7 @@ void EQuoteView::EditClickedCell() {
 // ---- The mouse
 
 void EQuoteView::OnHeaderClick(int column) {
+    m_mayMeanOtherCell = true;
     const FieldId field = m_strip.FieldAt(column);
     m_clickedColumn = column;
     if (m_switches.sortLocked || !FindQuoteField(field).IsSortable()) return;
@@ -187,7 +195,7 @@ void EQuoteView::OnHeaderClick(int column) {
 
 void EQuoteView::OnLineClick(int line, int column) {
     m_clickedColumn = column;
-    m_hasGoneSideways = false;
+    m_mayMeanOtherCell = m_hasGoneSideways = false;
     m_commented = nullptr;
     MeanField(m_strip.FieldAt(column));
     SetCurrentRow(line, true);

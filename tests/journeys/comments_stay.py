@@ -178,6 +178,14 @@ with Desk() as desk:
     desk.sees("new, half", kind="Edit", inside="Quote")
     desk.press("Escape")
 
+    # There Home would have led to the row's first cell.
+    desk.press("Home", "Delete")
+    desk.answer("Delete this row, with *AAPL*", "n")
+    desk.click("CVX", inside="Quote")
+    desk.press("shift+space", "Delete")
+    desk.answer("Delete *XOM*[?]", "n")
+    desk.click("SLB", inside="Quote")
+
     # Who has chosen the symbol in the menu goes on with symbols.
     desk.press("Up")
     desk.menu("Quote Sheet", "Edit", "Symbol")

@@ -110,8 +110,7 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     edge = title.left + title.width, title.top + title.height // 2
     desk.drag(edge, (edge[0] + 9, edge[1]))
     desk.drag((edge[0] + 9, edge[1]), (edge[0] + 9, edge[1]))  # the hand hasn't gone yet
-    desk.press("Delete")
-    desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}, and not without the column that was widened")
+    delete(chosen)  # it may ask, and the column that was widened stays
 
     # A minimised window that he goes to takes the keys from the sheet. Only a symbol is meant for the bar, as everywhere.
     chart = desk.sees("*,5 --*")
