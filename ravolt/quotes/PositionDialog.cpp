@@ -191,8 +191,11 @@ BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
     if (message.message == WM_KEYDOWN && focus == GetDlgItem(kShares)) {
         if (message.wParam == VK_BACK) TakeSignBack();
         // In tables arrows end an entry. Here they would buy or sell a share.
-        if (message.wParam == VK_UP) return CDialog::PreTranslateMessage(message), TRUE;
-        if (message.wParam == VK_DOWN) return GotoDlgCtrl(GetDlgItem(kPrice)), TRUE;
+        if (message.wParam == VK_UP || message.wParam == VK_DOWN) {
+            CDialog::PreTranslateMessage(message);
+            if (message.wParam == VK_DOWN && GetFocus() == focus) GotoDlgCtrl(GetDlgItem(kPrice));
+            return TRUE;
+        }
     }
     for (const UINT part : {kMonth, kDay})
         if (message.message == WM_CHAR && message.wParam == '/' && focus == GetDlgItem(part))

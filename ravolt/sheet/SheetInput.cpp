@@ -55,10 +55,10 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         return;
     }
     constexpr uint64_t kLookMs = 5000, kUnseenMs = 1500; // at each row's charts; from a text's end
-    const bool isSideways = key == VK_LEFT || key == VK_RIGHT || key == VK_TAB;
-    const bool choosesInTables = key == VK_SPACE && (IsKeyPressed(VK_SHIFT) || IsKeyPressed(VK_CONTROL));
+    constexpr UINT kSideways[] = {VK_LEFT, VK_RIGHT, VK_TAB}, kFar[] = {VK_HOME, VK_END, VK_PRIOR, VK_NEXT};
+    const bool isSideways = std::ranges::count(kSideways, key), isFar = std::ranges::count(kFar, key);
     m_hasGoneSideways |= isSideways;
-    if (isSideways || choosesInTables || key == VK_HOME || key == VK_END)
+    if (isSideways || isFar || (key == VK_SPACE && (IsKeyPressed(VK_SHIFT) || IsKeyPressed(VK_CONTROL))))
         m_mayMeanOtherCell = true;
     else if (key != VK_DELETE)
         m_mayMeanOtherCell = false; // he follows the frame
@@ -162,13 +162,16 @@ int EQuoteView::EntryColumn() const {
 
 // What can't be written there leads to the symbol. Comments and positions are those of the stock that the menu's commands mean.
 void EQuoteView::EditClickedCell() {
-    if (std::exchange(m_hasGoneSideways, false) && m_strip.Find(m_clickedField) >= 0)
-        return Frame().SetNote(
-            Format("F2 changes %s here. Press it again for that, or click another cell first.", ColumnTitle(m_strip.Find(m_clickedField))),
-            this);
+    if (TellsSlip()) return;
+    const int entry = EntryColumn();
+    const bool isLeft = entry < 0 && MayMeanFramed(); // the row: he has typed another symbol since
+    if (std::exchange(m_hasGoneSideways, false) || isLeft) {
+        if (isLeft) SetCursorLine(CursorLine());
+        const std::string meant = entry < 0 ? "the symbol " + NameAtCursor() : ColumnTitle(entry);
+        return Frame().SetNote(Format("F2 changes %s here. Press it again for that, or click another cell first.", meant), this);
+    }
     m_editedField = m_clickedField; // also behind a new symbol or a heading that he has edited on his way down the comments
     const bool isEntry = IsCommentClicked() || (m_strip.Find(m_editedField) >= 0 && IsPositionField(m_editedField));
-    if (isEntry && TellsSlip()) return;
     const bool meansOther = !IsCursorLatest() && MeantLine() != CursorLine();
     if (isEntry && meansOther && MeantLine() < 0) return ShowNotice(MeantSymbol() + " isn't in this quote sheet.");
     if (IsCommentClicked())

@@ -41,7 +41,8 @@ with Desk() as desk:
     desk.sees("QCOM", inside="banks")
     means("MSFT", "banks")
     means("ORCL", "banks")
-    desk.press("End", "Delete")  # no other takes the last one's place
+    desk.press("End", "Delete")
+    desk.answer("Delete *QCOM[?]", "y")  # no other takes the last one's place
     desk.sees_no("QCOM", inside="banks")
     desk.until(lambda: desk.field("Symbol:").text.endswith("IBM"), "the row that is left in the bar")
     desk.press("Up")

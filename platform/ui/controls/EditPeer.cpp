@@ -1,7 +1,6 @@
 #include "platform/ui/controls/EditPeer.h"
 
 #include "platform/core/include/Letters.h"
-#include "platform/core/include/Services.h"
 #include "platform/qt.h"
 #include "platform/ui/controls/SpinPeer.h"
 #include "platform/ui/include/Clipboard.h"
@@ -43,10 +42,6 @@ private:
 class LineField : public QLineEdit {
 public:
     LineField(bool dropReplaces, QWidget* parent) : QLineEdit(parent), m_dropReplaces(dropReplaces) {}
-    bool HoldsPrice() const {
-        const QString shown = text();
-        return std::ranges::all_of(shown, [](QChar c) { return QStringLiteral("0123456789.,'/+-* ").contains(c); });
-    }
 
 protected:
     // The toolkit takes the selection from every field that lacks the focus just after its window got the keys. After a click on the window
@@ -92,6 +87,10 @@ private:
     void MarkDropped() {
         selectAll(); // another symbol takes its place, and an interval goes behind it
         m_isDropped = true;
+    }
+    bool HoldsPrice() const {
+        const QString shown = text();
+        return std::ranges::all_of(shown, [](QChar c) { return QStringLiteral("0123456789.,'/+-* ").contains(c); });
     }
     const bool m_dropReplaces;
     bool m_isNew = false;     // it has the keys, and nothing was typed or clicked there since
@@ -147,8 +146,6 @@ QWidget* EditPeer::MakeWidget(const CREATESTRUCT& create, QWidget* parent) {
     line->setValidator(new TypingRules(style, *line));
     QObject::connect(line, &QLineEdit::textEdited, [line] { line->setModified(true); }); // which a changed case takes back
     QObject::connect(line, &QLineEdit::textChanged, [this] { Changed(); });
-    QObject::connect(line, &QLineEdit::selectionChanged, [this] { m_isEnded = false; });
-    QObject::connect(line, &QLineEdit::cursorPositionChanged, [this] { m_isEnded = false; });
     return line;
 }
 
@@ -211,11 +208,6 @@ void EditPeer::InsertTyped(const QString& text) {
         Area()->insertPlainText(text);
 }
 
-void EditPeer::EndNumber() {
-    const auto* line = dynamic_cast<LineField*>(Widget());
-    m_isEnded = line && line->HoldsPrice();
-}
-
 bool EditPeer::HasRoom(int length) const {
     const int rest = Line()   ? LengthOf(Line()->text()) - LengthOf(Line()->selectedText())
                      : Area() ? LengthOf(Area()->toPlainText()) - LengthOf(Area()->textCursor().selection().toPlainText())
@@ -225,7 +217,6 @@ bool EditPeer::HasRoom(int length) const {
 
 bool EditPeer::Refuses(UINT character) {
     if (character >= 32 && character != 127) {
-        if (m_isEnded) return MessageBeep(), true;
         const HWND self = m_handle;
         auto* edit = dynamic_cast<CEdit*>(&Wnd());
         if (edit && !edit->AcceptChar(character)) return true;
@@ -249,7 +240,7 @@ LRESULT EditPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
         break;
     case WM_LBUTTONDOWN:
         m_isClicked = true;
-        m_isEnded = false;
+        isLedTo = false;
         break;
     case WM_MOUSEWHEEL: // what he has typed stays, and what a dialog shows that has just opened under the wheel
         if (auto* arrows = dynamic_cast<SpinPeer*>(Of(spin));
@@ -262,7 +253,7 @@ LRESULT EditPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_SETFOCUS:
     case WM_KILLFOCUS: {
         const HWND self = m_handle;
-        if (message == WM_KILLFOCUS) m_isClicked = m_isEnded = false;
+        if (message == WM_KILLFOCUS) m_isClicked = isLedTo = false;
         ControlPeer::Default(message, wParam, lParam);
         if (Of(self) == this) Notify(message == WM_SETFOCUS ? EN_SETFOCUS : EN_KILLFOCUS);
         return 0;

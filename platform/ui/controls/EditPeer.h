@@ -23,9 +23,9 @@ public:
     int FromDocument(int position) const;
     void SetLimit(int characters);
     void InsertTyped(const QString& text); // as if typed, over the selection
-    void EndNumber();                      // what is typed next doesn't join it
 
-    HWND spin = 0; // whose arrows step this field's number
+    HWND spin = 0;        // whose arrows step this field's number
+    bool isLedTo = false; // by an arrow, as in a table: the next ones lead on
 
 private:
     void Changed();
@@ -33,5 +33,4 @@ private:
     bool Refuses(UINT character);
     int m_limit = 32767;
     bool m_isClicked = false; // since it has the keys
-    bool m_isEnded = false;   // until the cursor moves
 };

@@ -74,17 +74,20 @@ static CEdit* AsField(CWnd* control) {
 bool EndTypedEntry(CWnd& dialog, const MSG& message) {
     if (message.message != WM_KEYDOWN || (message.wParam != VK_UP && message.wParam != VK_DOWN)) return false;
     CEdit* typed = AsField(CWnd::FromWindowHandle(message.hwnd));
-    if (!typed || !typed->GetModify()) return false;
+    auto* peer = typed ? PeerOf<EditPeer>(*typed) : nullptr;
+    if (!peer || !(typed->GetModify() || peer->isLedTo || !peer->spin)) return false;
     std::vector<CWnd*> stops;
     GatherStops(dialog, stops);
-    if (message.wParam == VK_UP) std::ranges::reverse(stops);
+    const bool isUp = message.wParam == VK_UP;
+    if (isUp) std::ranges::reverse(stops);
     const auto at = std::ranges::find(stops, typed);
     if (at == stops.end()) return false; // a part of a combo box or a sheet
     const auto next = std::find_if(at + 1, stops.end(), AsField);
-    if (next != stops.end())
-        FocusByKey(**next);
-    else if (auto* peer = PeerOf<EditPeer>(*typed))
-        peer->EndNumber();
+    const int way = next != stops.end() ? (*next)->GetWindowRect().top - typed->GetWindowRect().top : 0;
+    const bool endsColumn = next == stops.end() || (isUp ? way > 0 : way < 0);
+    CEdit& reached = endsColumn ? *typed : *AsField(*next); // what he types there next takes the place of all
+    FocusByKey(reached);
+    if (auto* led = PeerOf<EditPeer>(reached)) led->isLedTo = true;
     return true;
 }
 

@@ -249,7 +249,7 @@ TEST_F(Dialogs, LeadOnAtAnArrowBehindATypedNumber) {
         std::string typed;
         UINT arrow, next;
     } entries[] = {{"", VK_UP, kLength},   {"30", VK_DOWN, kThickness}, {"3", VK_DOWN, kFactor},
-                   {"4", VK_DOWN, kCount}, {"5", VK_UP, kFactor},       {"6", VK_DOWN, kCount},
+                   {"4", VK_DOWN, kCount}, {"5", VK_UP, kFactor},       {"", VK_DOWN, kCount}, // and it steps nothing
                    {"7", VK_DOWN, kName},  {"8", VK_DOWN, kName},       {"9", VK_DOWN, kName}};
     ParamDialog dialog(params);
     Run(dialog, [&](ParamDialog& d) {
@@ -259,11 +259,8 @@ TEST_F(Dialogs, LeadOnAtAnArrowBehindATypedNumber) {
             PumpUntilIdle();
             EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(entry.next)) << entry.typed;
         }
-        const std::pair<UINT, const char*> shown[] = {{kLength, "30"}, {kThickness, "3"}, {kFactor, "6"}, {kCount, "7"}, {kName, "8"}};
+        const std::pair<UINT, const char*> shown[] = {{kLength, "30"}, {kThickness, "3"}, {kFactor, "4"}, {kCount, "7"}, {kName, "9"}};
         for (const auto& [field, text] : shown) EXPECT_EQ(d.GetDlgItemText(field), text);
-        SendKeyInput(VK_BACK);
-        Type("9");
-        EXPECT_EQ(d.GetDlgItemText(kName), "9");
     });
 }
 

@@ -514,7 +514,7 @@ TEST_F(Sheet, DeleteAsksUnlessTheRowIsWhatHeTouchedLast) {
          true},
         {"a dialog comes up by itself", [&] { PumpFor(5, [] { return false; }), notice.Create(&*sheet); }, true},
         {"a press elsewhere, and an arrow", [&] { press(), sheet->SendMessage(WM_KEYDOWN, VK_UP); }, false},
-        {"a title", [&] { ClickTitle(*sheet, Field::Comment); }, false},
+        {"a title", [&] { ClickTitle(*sheet, Field::Comment); }, true},
         {"a press elsewhere, and a title", [&] { press(), ClickTitle(*sheet, Field::Comment); }, true},
         {"the one above it deleted", [&] { sheet->SetCurrentRow(0, false), sheet->SendMessage(WM_KEYDOWN, VK_DELETE); }, false},
         {"the one above it deleted, and a title",
