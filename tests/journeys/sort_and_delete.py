@@ -48,7 +48,8 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     chosen = choose(2)
     row = desk.sees(chosen, inside="Watch List*")
     desk.hands("mousemove", *row.middle, "mousedown", 3)
-    desk.until(lambda: chosen not in [text.text for text in desk.find(inside="Watch List*") if text.top == row.top], "another row there")
+    another = lambda: chosen not in [text.text for text in desk.find(inside="Watch List*") if text.top == row.top]
+    desk.until(another, "another row there", patience=90)  # in some hours of this market no price passes another one for long
     desk.hands("mouseup", 3)
     desk.menu("Add Alert...")
     desk.gets_keys(f"Untriggered*{chosen}*")

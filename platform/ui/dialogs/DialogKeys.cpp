@@ -70,22 +70,44 @@ static CEdit* AsField(CWnd* control) {
     return edit && !(edit->GetStyle() & (ES_MULTILINE | ES_READONLY)) ? edit : nullptr;
 }
 
+// In a table the next field is the one right below or above, and else that of Tab, unless that begins another column. None at the end.
+static CEdit* FieldBeside(const std::vector<CWnd*>& stops, CEdit& field, bool isUp) {
+    const CRect place = field.GetWindowRect();
+    const auto distance = [&](const CWnd& other) {
+        const CRect there = other.GetWindowRect();
+        return isUp ? place.top - there.bottom : there.top - place.bottom;
+    };
+    const auto isInColumn = [&](const CWnd& other) {
+        const CRect there = other.GetWindowRect();
+        return there.left == place.left && there.right == place.right;
+    };
+    CEdit* nearest = nullptr;
+    for (CWnd* stop : stops) {
+        CEdit* other = AsField(stop);
+        if (!other || distance(*other) < 0) continue;
+        const int further = nearest ? distance(*other) - distance(*nearest) : -1;
+        if (further < 0 || (further == 0 && isInColumn(*other))) nearest = other;
+    }
+    if (nearest && isInColumn(*nearest)) return nearest;
+    const auto next = std::find_if(std::ranges::find(stops, &field) + 1, stops.end(), AsField);
+    if (next == stops.end()) return nullptr;
+    const int way = (*next)->GetWindowRect().top - place.top;
+    return (isUp ? way > 0 : way < 0) ? nullptr : AsField(*next);
+}
+
 // The arrow would step what he has typed, and the next number would replace or join it, both unseen.
 bool EndTypedEntry(CWnd& dialog, const MSG& message) {
-    if (message.message != WM_KEYDOWN || (message.wParam != VK_UP && message.wParam != VK_DOWN)) return false;
+    const bool isUp = message.wParam == VK_UP;
+    if (message.message != WM_KEYDOWN || !(isUp || message.wParam == VK_DOWN)) return false;
     CEdit* typed = AsField(CWnd::FromWindowHandle(message.hwnd));
     auto* peer = typed ? PeerOf<EditPeer>(*typed) : nullptr;
     if (!peer || !(typed->GetModify() || peer->isLedTo || !peer->spin)) return false;
     std::vector<CWnd*> stops;
     GatherStops(dialog, stops);
-    const bool isUp = message.wParam == VK_UP;
     if (isUp) std::ranges::reverse(stops);
-    const auto at = std::ranges::find(stops, typed);
-    if (at == stops.end()) return false; // a part of a combo box or a sheet
-    const auto next = std::find_if(at + 1, stops.end(), AsField);
-    const int way = next != stops.end() ? (*next)->GetWindowRect().top - typed->GetWindowRect().top : 0;
-    const bool endsColumn = next == stops.end() || (isUp ? way > 0 : way < 0);
-    CEdit& reached = endsColumn ? *typed : *AsField(*next); // what he types there next takes the place of all
+    if (!std::ranges::count(stops, typed)) return false; // a part of a combo box or a sheet
+    CEdit* next = FieldBeside(stops, *typed, isUp);
+    CEdit& reached = next ? *next : *typed; // what he types there next takes the place of all
     FocusByKey(reached);
     if (auto* led = PeerOf<EditPeer>(reached)) led->isLedTo = true;
     return true;
