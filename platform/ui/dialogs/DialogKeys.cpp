@@ -70,29 +70,26 @@ static CEdit* AsField(CWnd* control) {
     return edit && !(edit->GetStyle() & (ES_MULTILINE | ES_READONLY)) ? edit : nullptr;
 }
 
-// In a table the next field is the one right below or above, and else that of Tab, unless that begins another column. None at the end.
+// In a column of fields the next one is that right below or above, and elsewhere that of Tab, unless it begins another column.
 static CEdit* FieldBeside(const std::vector<CWnd*>& stops, CEdit& field, bool isUp) {
     const CRect place = field.GetWindowRect();
-    const auto distance = [&](const CWnd& other) {
-        const CRect there = other.GetWindowRect();
-        return isUp ? place.top - there.bottom : there.top - place.bottom;
+    const auto wayTo = [&](const CWnd& other) {
+        const int way = other.GetWindowRect().CenterPoint().y - place.CenterPoint().y;
+        return isUp ? -way : way;
     };
-    const auto isInColumn = [&](const CWnd& other) {
-        const CRect there = other.GetWindowRect();
-        return there.left == place.left && there.right == place.right;
-    };
-    CEdit* nearest = nullptr;
+    bool isInColumn = false;
     for (CWnd* stop : stops) {
         CEdit* other = AsField(stop);
-        if (!other || distance(*other) < 0) continue;
-        const int further = nearest ? distance(*other) - distance(*nearest) : -1;
-        if (further < 0 || (further == 0 && isInColumn(*other))) nearest = other;
+        const CRect there = stop->GetWindowRect();
+        const bool isNeighbour = std::abs(wayTo(*stop)) < 2 * place.Height() && there.left == place.left && there.right == place.right;
+        if (!other || other == &field || !isNeighbour) continue;
+        if (wayTo(*other) > 0) return other;
+        isInColumn = true;
     }
-    if (nearest && isInColumn(*nearest)) return nearest;
     const auto next = std::find_if(std::ranges::find(stops, &field) + 1, stops.end(), AsField);
     if (next == stops.end()) return nullptr;
-    const int way = (*next)->GetWindowRect().top - place.top;
-    return (isUp ? way > 0 : way < 0) ? nullptr : AsField(*next);
+    const int way = wayTo(**next);
+    return way > 0 || (way == 0 && !isInColumn) ? AsField(*next) : nullptr;
 }
 
 // The arrow would step what he has typed, and the next number would replace or join it, both unseen.
