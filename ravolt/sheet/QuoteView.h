@@ -239,6 +239,7 @@ private:
     bool m_hasGoneSideways = false;           // since he has clicked a row: F2 may be meant for another column
     int m_clickedColumn = -1;                 // none since he has come to this window
     const QuoteRecord* m_written = nullptr;   // before the frame has gone to the next line; only compared
+    bool m_hasTakenBack = false;              // the stock that he has typed last: he goes on with the list
     int m_nextLine = -1;        // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
     bool m_hasScrolled = false; // himself, since he placed the frame; the sheet does so, too, to show where a new symbol has gone
     FieldId m_editedField = Snap::Symbol;  // or that he has clicked since

@@ -143,6 +143,7 @@ bool EQuoteView::MayDelete(const char* verb) {
 void EQuoteView::DeleteRow() {
     if (CursorLine() >= m_rows.Count() || !MayDelete()) return;
     const bool wasStock = CurrentQuote() != nullptr;
+    m_hasTakenBack = wasStock && CurrentQuote() == m_written;
     const auto remove = [this] {
         m_rows.Delete(CursorLine());
         RowsChanged();

@@ -35,7 +35,7 @@ void EQuoteView::SetCurrentRow(int line, bool link) {
 // ---- Keys
 
 // Behind the deletion of the last row he hasn't chosen the free line that comes up.
-bool EQuoteView::IsFreeLineMeant() const { return !m_rows.At(CursorLine()) && (!HasComeUp() || !m_rows.Count()); }
+bool EQuoteView::IsFreeLineMeant() const { return !m_rows.At(CursorLine()) && (!HasComeUp() || m_hasTakenBack || !m_rows.Count()); }
 
 bool EQuoteView::IsFramedMeant() const {
     return m_rows.At(CursorLine()) ? GridView::IsFramedMeant() : IsEditing() || (GetFocus() == this && IsFreeLineMeant());
@@ -83,7 +83,13 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
                                                                : DoubtOfKey());
         return DeleteRow();
     case kF2: return EditClickedCell();
-    default: GridView::OnKeyDown(key, repeat, flags);
+    default: {
+        const bool isAtFreeLine = !m_rows.At(CursorLine());
+        GridView::OnKeyDown(key, repeat, flags);
+        // At the end of a list Up leads to the stock that he has just typed, unless a sort has taken that elsewhere.
+        if (key == VK_UP && isAtFreeLine && m_rows.LineOf(m_written) >= 0 && m_rows.At(CursorLine()) != m_written)
+            m_mayMeanOtherCell = true;
+    }
     }
 }
 
