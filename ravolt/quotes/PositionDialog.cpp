@@ -190,12 +190,8 @@ BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
     const CWnd* focus = GetFocus();
     if (message.message == WM_KEYDOWN && focus == GetDlgItem(kShares)) {
         if (message.wParam == VK_BACK) TakeSignBack();
-        // In tables arrows end an entry. Here they would buy or sell a share.
-        if (message.wParam == VK_UP || message.wParam == VK_DOWN) {
-            CDialog::PreTranslateMessage(message);
-            if (message.wParam == VK_DOWN && GetFocus() == focus) GotoDlgCtrl(GetDlgItem(kPrice));
-            return TRUE;
-        }
+        if (message.wParam == VK_UP) return TRUE; // in tables arrows end an entry. Here they would buy or sell a share
+        if (message.wParam == VK_DOWN) return GotoDlgCtrl(GetDlgItem(kPrice)), TRUE;
     }
     for (const UINT part : {kMonth, kDay})
         if (message.message == WM_CHAR && message.wParam == '/' && focus == GetDlgItem(part))
@@ -208,8 +204,8 @@ BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
     if (text.empty()) return TRUE; // a picture is copied
     auto& price = static_cast<CEdit&>(*GetDlgItem(kPrice));
     price.SetFocus();
-    price.SetSel(0, -1);
-    price.ReplaceSel(text);
+    price.SetWindowText(text);
+    price.SetSel(int(text.size()), int(text.size()));
     return TRUE;
 }
 

@@ -120,8 +120,8 @@ with Desk() as desk:
     desk.sees("1500", inside="Position")
     desk.hands("keydown", "ctrl", "key", "a", "key", 4, "keyup", "ctrl", "key", 6)
     desk.sees("46", inside="Position")
-    desk.hands("key", "BackSpace", "BackSpace", "key", "ctrl+1", "key", 5, "key", 0)  # pressed anew, Ctrl is for a workspace
-    desk.sees("50", inside="Position")
+    desk.hands("key", "BackSpace", "BackSpace", "keydown", "ctrl", "key", 1, "key", 5, "keyup", "ctrl", "key", 0)
+    desk.sees("150", inside="Position")
     desk.press("Escape")
     desk.sees_no("Use Bid*")
 

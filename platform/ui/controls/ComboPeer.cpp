@@ -401,7 +401,7 @@ bool ComboPeer::TakeKey(UINT key) {
     }
     if (!m_open && !IsSimple()) FindCurrent();
     const int count = m_items->Count(), now = Marked();
-    const bool isTyped = !m_open && m_edit && (now < 0 || m_edit->GetModify()) && !Text().empty(); // an arrow only ends that, as in a table
+    const bool isTyped = !m_open && m_edit && now < 0 && !Text().empty(); // an arrow only ends that, as in a table
     if (isTyped && (key == VK_UP || key == VK_DOWN)) return true;
     int next = now;
     switch (key) {

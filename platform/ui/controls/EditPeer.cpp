@@ -144,7 +144,6 @@ QWidget* EditPeer::MakeWidget(const CREATESTRUCT& create, QWidget* parent) {
     line->setAlignment((style & ES_RIGHT ? Qt::AlignRight : style & ES_CENTER ? Qt::AlignHCenter : Qt::AlignLeft) | Qt::AlignVCenter);
     if (style & ES_PASSWORD) line->setEchoMode(QLineEdit::Password);
     line->setValidator(new TypingRules(style, *line));
-    QObject::connect(line, &QLineEdit::textEdited, [line] { line->setModified(true); }); // which a changed case takes back
     QObject::connect(line, &QLineEdit::textChanged, [this] { Changed(); });
     return line;
 }
@@ -238,10 +237,7 @@ LRESULT EditPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
                 return 0;
             }
         break;
-    case WM_LBUTTONDOWN:
-        m_isClicked = true;
-        isLedTo = false;
-        break;
+    case WM_LBUTTONDOWN: m_isClicked = true; break;
     case WM_MOUSEWHEEL: // what he has typed stays, and what a dialog shows that has just opened under the wheel
         if (auto* arrows = dynamic_cast<SpinPeer*>(Of(spin));
             arrows && Line() && Line()->hasFocus() && m_isClicked && !Line()->isModified() && int16_t(HIWORD(wParam))) {
@@ -253,7 +249,7 @@ LRESULT EditPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_SETFOCUS:
     case WM_KILLFOCUS: {
         const HWND self = m_handle;
-        if (message == WM_KILLFOCUS) m_isClicked = isLedTo = false;
+        if (message == WM_KILLFOCUS) m_isClicked = false;
         ControlPeer::Default(message, wParam, lParam);
         if (Of(self) == this) Notify(message == WM_SETFOCUS ? EN_SETFOCUS : EN_KILLFOCUS);
         return 0;

@@ -24,8 +24,7 @@ public:
     void SetLimit(int characters);
     void InsertTyped(const QString& text); // as if typed, over the selection
 
-    HWND spin = 0;        // whose arrows step this field's number
-    bool isLedTo = false; // by an arrow, as in a table: the next ones lead on
+    HWND spin = 0; // whose arrows step this field's number
 
 private:
     void Changed();

@@ -159,7 +159,7 @@ LRESULT CDialog::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
 
 BOOL CDialog::PreTranslateMessage(MSG& message) {
     if (GetStyle() & WS_CHILD) return CWnd::PreTranslateMessage(message); // the keys of a page are its sheet's
-    if (TranslateDialogKey(*this, message, GetDefID()) || EndTypedEntry(*this, message) || CWnd::PreTranslateMessage(message)) return TRUE;
+    if (TranslateDialogKey(*this, message, GetDefID()) || CWnd::PreTranslateMessage(message)) return TRUE;
     // One that stays open beside the main window leaves it the keys of its commands, such as Ctrl+S.
     CWnd* main = AfxGetMainWnd();
     CFrameWnd* frame = main && main->IsWindowEnabled() ? main->AsFrameWnd() : nullptr;

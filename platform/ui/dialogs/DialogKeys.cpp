@@ -4,7 +4,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
-#include "platform/ui/controls/EditPeer.h"
+#include "platform/ui/controls/PeerOf.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
@@ -63,51 +63,6 @@ void FocusByKey(CWnd& control) {
     CWnd* still = CWnd::FromWindowHandle(window);
     if (auto* edit = dynamic_cast<CEdit*>(still); edit && HoldsOneLine(*edit)) edit->SetSel(0, -1);
     if (auto* choice = dynamic_cast<CComboBox*>(still)) choice->SetEditSel(0, -1);
-}
-
-static CEdit* AsField(CWnd* control) {
-    auto* edit = dynamic_cast<CEdit*>(control);
-    return edit && !(edit->GetStyle() & (ES_MULTILINE | ES_READONLY)) ? edit : nullptr;
-}
-
-// In a column of fields the next one is that right below or above, and elsewhere that of Tab, unless it begins another column.
-static CEdit* FieldBeside(const std::vector<CWnd*>& stops, CEdit& field, bool isUp) {
-    const CRect place = field.GetWindowRect();
-    const auto wayTo = [&](const CWnd& other) {
-        const int way = other.GetWindowRect().CenterPoint().y - place.CenterPoint().y;
-        return isUp ? -way : way;
-    };
-    bool isInColumn = false;
-    for (CWnd* stop : stops) {
-        CEdit* other = AsField(stop);
-        const CRect there = stop->GetWindowRect();
-        const bool isNeighbour = std::abs(wayTo(*stop)) < 2 * place.Height() && there.left == place.left && there.right == place.right;
-        if (!other || other == &field || !isNeighbour) continue;
-        if (wayTo(*other) > 0) return other;
-        isInColumn = true;
-    }
-    const auto next = std::find_if(std::ranges::find(stops, &field) + 1, stops.end(), AsField);
-    if (next == stops.end()) return nullptr;
-    const int way = wayTo(**next);
-    return way > 0 || (way == 0 && !isInColumn) ? AsField(*next) : nullptr;
-}
-
-// The arrow would step what he has typed, and the next number would replace or join it, both unseen.
-bool EndTypedEntry(CWnd& dialog, const MSG& message) {
-    const bool isUp = message.wParam == VK_UP;
-    if (message.message != WM_KEYDOWN || !(isUp || message.wParam == VK_DOWN)) return false;
-    CEdit* typed = AsField(CWnd::FromWindowHandle(message.hwnd));
-    auto* peer = typed ? PeerOf<EditPeer>(*typed) : nullptr;
-    if (!peer || !(typed->GetModify() || peer->isLedTo || !peer->spin)) return false;
-    std::vector<CWnd*> stops;
-    GatherStops(dialog, stops);
-    if (isUp) std::ranges::reverse(stops);
-    if (!std::ranges::count(stops, typed)) return false; // a part of a combo box or a sheet
-    CEdit* next = FieldBeside(stops, *typed, isUp);
-    CEdit& reached = next ? *next : *typed; // what he types there next takes the place of all
-    FocusByKey(reached);
-    if (auto* led = PeerOf<EditPeer>(reached)) led->isLedTo = true;
-    return true;
 }
 
 // ---- Underlined letters

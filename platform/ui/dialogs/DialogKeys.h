@@ -4,6 +4,5 @@
 #include "platform/ui/include/Wnd.h"
 
 bool TranslateDialogKey(CWnd& dialog, const MSG& message, UINT defaultButton); // true: the key was for the dialog
-bool EndTypedEntry(CWnd& dialog, const MSG& message); // by an arrow, as in a table: on to the next field, or the one before
 CWnd* NextTabStop(CWnd& dialog, CWnd* from, bool back);
 void FocusByKey(CWnd& control); // with its text selected, and a mark where the focus is

@@ -66,22 +66,12 @@ static bool IsBoxOfDialog(const QWidget& widget) {
     return isBox && widget.window()->windowType() == Qt::Dialog;
 }
 
-// Since it went down, Ctrl or Alt has already given a command.
-static bool HasCommanded(const QKeyEvent& event) {
-    static bool s_hasCommanded = false;
-    if (event.type() != QEvent::KeyPress || event.isAutoRepeat()) return s_hasCommanded;
-    const bool goesDown = event.key() == Qt::Key_Control || event.key() == Qt::Key_Alt;
-    return std::exchange(s_hasCommanded, !goesDown);
-}
-
-// A finger often stays on Ctrl or Alt while the next ones begin a number. In a dialog's box only an underlined digit is meant otherwise,
-// and a workspace's key, for which Ctrl is pressed anew.
+// A finger often stays on Ctrl or Alt while the next ones begin a number. In a dialog's box only an underlined digit is meant otherwise.
 QString NumberIn(const QWidget& widget, const QKeyEvent& event) {
-    const bool isHeld = HasCommanded(event);
     constexpr std::string_view kNumber = "0123456789.,-";
     const int key = event.key();
     const bool isNumber = (event.modifiers() & kCommandKeys) && key < 0x80 && kNumber.find(char(key)) != kNumber.npos;
-    return isNumber && isHeld && IsBoxOfDialog(widget) ? QString(QChar(key)) : QString();
+    return isNumber && IsBoxOfDialog(widget) ? QString(QChar(key)) : QString();
 }
 
 // The finger that has given a command may still be on Ctrl as others begin a symbol.

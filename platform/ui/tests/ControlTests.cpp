@@ -286,21 +286,6 @@ TEST_F(Controls, AChoiceTellsInOrder) {
     EXPECT_FALSE(box.GetDroppedState());
 }
 
-TEST_F(Controls, AnArrowLeavesATypedEntryAsItIs) {
-    CComboBox box;
-    ASSERT_TRUE(box.Create(kShown | CBS_DROPDOWN | CBS_UPPERCASE, {10, 10, 160, 200}, &host, 5));
-    for (const char* text : {"GE", "XYZ", "ABC"}) box.AddString(text);
-    box.SetFocus();
-    Type("xyz");
-    for (const char* expected : {"XYZ", "ABC"}) {
-        SendKeyInput(VK_DOWN);
-        PumpUntilIdle();
-        EXPECT_EQ(box.GetWindowText(), expected);
-        box.SetCurSel(0);
-        box.SetCurSel(1);
-    }
-}
-
 TEST_F(Controls, AWholeNameTypedInAListChoosesTheEntryThatIsCalledSo) {
     CComboBox box;
     ASSERT_TRUE(box.Create(kShown | CBS_DROPDOWNLIST, {10, 10, 160, 200}, &host, 5));

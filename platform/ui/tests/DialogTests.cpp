@@ -219,12 +219,11 @@ TEST_F(Dialogs, AnswerToKeys) {
     ParamDialog dialog(params);
     const int code = Run(dialog, [&](ParamDialog& d) {
         EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(1108));
-        PumpUntilIdle(); // until its window is active
-        SendKeyInput(VK_UP);
-        PumpUntilIdle();
-        EXPECT_EQ(d.GetDlgItemText(1108), "15");
         Type("25x");
         EXPECT_EQ(d.GetDlgItemText(1108), "25x");
+        SendKeyInput(VK_UP);
+        PumpUntilIdle();
+        EXPECT_EQ(d.GetDlgItemText(1108), "26");
         SendKeyInput(VK_TAB);
         PumpUntilIdle();
         EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(1101));
@@ -241,27 +240,6 @@ TEST_F(Dialogs, AnswerToKeys) {
         PumpUntilIdle();
     });
     EXPECT_EQ(code, IDCANCEL);
-}
-
-TEST_F(Dialogs, LeadOnAtAnArrowBehindATypedNumber) {
-    constexpr UINT kLength = 1108, kThickness = 1036, kFactor = 1118, kCount = 1119, kName = 1120;
-    const struct {
-        std::string typed;
-        UINT arrow, next;
-    } entries[] = {{"", VK_UP, kLength},   {"30", VK_DOWN, kThickness}, {"3", VK_DOWN, kFactor},
-                   {"4", VK_DOWN, kCount}, {"5", VK_UP, kFactor},       {"", VK_DOWN, kCount}, // and it steps nothing
-                   {"7", VK_DOWN, kName},  {"8", VK_DOWN, kName},       {"9", VK_DOWN, kName}};
-    ParamDialog dialog(params);
-    Run(dialog, [&](ParamDialog& d) {
-        for (const auto& entry : entries) {
-            Type(entry.typed);
-            SendKeyInput(entry.arrow);
-            PumpUntilIdle();
-            EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(entry.next)) << entry.typed;
-        }
-        const std::pair<UINT, const char*> shown[] = {{kLength, "30"}, {kThickness, "3"}, {kFactor, "4"}, {kCount, "7"}, {kName, "9"}};
-        for (const auto& [field, text] : shown) EXPECT_EQ(d.GetDlgItemText(field), text);
-    });
 }
 
 TEST_F(Dialogs, FillOnlyTheButtonThatEnterPresses) {

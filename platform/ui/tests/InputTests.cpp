@@ -222,12 +222,7 @@ TEST_F(Input, ANumberIsWrittenIntoADialogsBoxAlsoWithAFingerOnCtrl) {
     QLineEdit box(&dialog), ofWindow;
     dialog.show();
     for (QLineEdit* line : {&box, &ofWindow})
-        for (const auto& [key, text] : {std::pair(Qt::Key_Control, ""),
-                                        {Qt::Key_2, "2"}, // a workspace's
-                                        {Qt::Key_4, "\x1c"},
-                                        {Qt::Key_6, "\x1e"},
-                                        {Qt::Key_Period, "."},
-                                        {Qt::Key_5, "\x1d"}}) {
+        for (const auto& [key, text] : {std::pair(Qt::Key_4, "\x1c"), {Qt::Key_6, "\x1e"}, {Qt::Key_Period, "."}, {Qt::Key_5, "\x1d"}}) {
             QKeyEvent event(QEvent::KeyPress, key, Qt::ControlModifier, QString::fromLatin1(text));
             QCoreApplication::sendEvent(line, &event);
         }
