@@ -276,7 +276,7 @@ constexpr QuoteField kPosition[] = {
     {Field::Basis, "Basis", "Ba", "The price at which you bought.", Number},
     {Field::PositionDate, "Pos Date", "PD", "The day on which you bought.", Number},
     {Field::Profit, "Profit/Loss", "PL", "The value less the cost.", Number},
-    {Field::ProfitPercent, "P/L %", "PL%", "The profit or loss in percent of the cost.", Number},
+    {Field::ProfitPercent, "P/L %", "PL%", "The profit or loss in percent of the cost. A total counts the costs of short positions as positive.", Number},
     {Field::ProfitToday, "P/L Today", "PTod", "What the position has gained or lost today.", Number},
     {Field::Commission, "Commission", "PCos", "What you paid to the broker.", Number},
     {Field::Multiplier, "Contract Multiplier", "PMul", "How much of the underlying a contract stands for.", Number},

@@ -97,12 +97,16 @@ bool CHotListView::RefreshView() {
 
 // ---- The list
 
-void CHotListView::LoadHotList(const std::string& name) {
+void CHotListView::LoadHotList(const std::string& name, const std::string& chosen) {
     m_name = name;
     m_list.Close();
     m_rows.clear();
     ResetView();
-    m_choosesFirst = true;
+    m_choosesFirst = chosen.empty();
+    if (!chosen.empty()) {
+        m_chosenSymbol = m_linkedSymbol = chosen;
+        HoldCursor();
+    }
     OpenLists(); // which has the rows at once when it is remembered
     UpdateTitle();
     Repaint();
@@ -244,12 +248,18 @@ void CHotListView::Browse(int step) {
     if (!m_list.IsOpen()) return;
     int row = m_masterList.Count() - 1;
     while (row >= 0 && m_masterList.Text(row) != m_name) --row;
-    if (const std::string next = m_masterList.Text(row < 0 ? 0 : row + step); !next.empty()) LoadHotList(next);
+    const std::string next = m_masterList.Text(row < 0 ? 0 : row + step);
+    if (next.empty()) return;
+    const std::string shown = m_chosenSymbol == m_linkedSymbol ? m_linkedSymbol : ""; // by the charts: the keys go on meaning it
+    const bool isLatest = IsCursorLatest();
+    LoadHotList(next, shown);
+    if (!shown.empty() && !isLatest) DoubtCursor(Doubt::OtherSymbol);
 }
 
 void CHotListView::LinkSymbol(int line) {
     const std::string symbol = SymbolAt(line);
     if (symbol.empty()) return;
+    m_linkedSymbol = symbol;
     Frame().PutToolAway(); // as in a quote sheet
     Frame().ShowExpressionInToolbar(symbol, {.apply = true});
 }
@@ -358,13 +368,7 @@ bool CHotListView::LoadState(StreamData& stream) {
     SetColors(colors);
     SetGridLines(grid);
     LayOutColumns();
-    LoadHotList(name);
-    if (!chosen.empty()) {
-        m_choosesFirst = false;
-        m_chosenSymbol = chosen;
-        HoldCursor();
-        OnTopListChanged();
-        if (!isLatest) DoubtCursor(Doubt::OtherSymbol);
-    }
+    LoadHotList(name, chosen);
+    if (!isLatest) DoubtCursor(Doubt::OtherSymbol);
     return true;
 }

@@ -11,7 +11,7 @@ class CHotListView : public GridView {
 public:
     CHotListView();
 
-    void LoadHotList(const std::string& name);
+    void LoadHotList(const std::string& name, const std::string& chosen = ""); // which is framed while it is listed
     const std::string& GetListName() const { return m_name; }
     bool ExportSymbols(const std::string& path) const; // tells the user when it fails
     void SaveState(StreamData& stream) const override;
@@ -74,6 +74,7 @@ private:
     std::array<int, kColumnCount> m_shares{500, 400, 100}; // of the width, in thousandths
     int16_t m_firstField = TopListSet::kSymbol;
     std::string m_name, m_chosenSymbol;
+    std::string m_linkedSymbol; // last handed to the linked charts from here
     TopList m_masterList, m_list{[this] { OnTopListChanged(); }};
     std::set<std::string> m_symbols; // all that were ever listed here: a row is known again wherever it goes
     std::vector<Row> m_rows;         // as shown

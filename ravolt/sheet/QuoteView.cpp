@@ -177,6 +177,7 @@ void EQuoteView::LoadRows(std::vector<SheetRows::Row> rows, const std::string& t
     m_symbolSet.Close(); // a list that is still awaited would replace this one
     if (kind == SymbolList::WithTotals) m_rows.KeepPositions(rows);
     m_rows.Assign(std::move(rows));
+    m_rows.NoteOrder(); // which a sort that is on doesn't have yet
     SetSheetTitle(title);
     ResetView();
     SortRows();

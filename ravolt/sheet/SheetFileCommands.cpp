@@ -44,7 +44,8 @@ SheetState EQuoteView::GetState() const {
             .headerHeight = LinesTop(),
             .lineHeight = LineHeight(),
             .listRequest = m_listRequest,
-            .chains = m_chains.All()};
+            .chains = m_chains.All(),
+            .ownLines = m_order.sorted && !m_hotList.Choice().on ? m_rows.OwnLines() : std::vector<int>()};
 }
 
 void EQuoteView::SaveState(StreamData& stream) const { WriteSheetState(stream, GetState(), m_rows); }
@@ -57,6 +58,7 @@ bool EQuoteView::LoadState(StreamData& stream) {
     SetLayout(state.layout);
     m_symbolSet.Close();
     m_rows.Assign(std::move(rows));
+    m_rows.SetOwnLines(state.ownLines);
     m_order = state.order;
     m_listRequest = state.listRequest;
     m_chains.Replace(std::move(state.chains));

@@ -226,6 +226,7 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
         for (const SheetChain& chain : state.chains) stream.PutDWord(chain.countedOn.GetValue());
         stream.PutLong(chosenLine);
         stream.PutLong(state.chosenIsLatest);
+        for (const int line : state.ownLines) stream.PutLong(line);
     }
     WriteLastSwitches(stream, layout.switches);
 }
@@ -265,6 +266,8 @@ static bool ReadStateBody(StreamData& stream, bool current, SheetState& state, S
         for (SheetChain& chain : state.chains) chain.countedOn = stream.GetDWord();
         state.chosenLine = stream.GetLong(-1);
         state.chosenIsLatest = stream.GetLong(1) != 0;
+        state.ownLines.clear();
+        while (stream.BytesLeft()) state.ownLines.push_back(stream.GetLong());
     }
     ReadLastSwitches(stream, layout.switches);
     return !stream.IsCut();

@@ -52,6 +52,7 @@ struct SheetState {
     int headerHeight = 0, lineHeight = 0; // written for older readers; they follow from the font
     COptionSymbolSetRequest listRequest;  // the last chain that was asked for
     std::vector<SheetChain> chains;
+    std::vector<int> ownLines; // of the rows, before they were sorted
     bool operator==(const SheetState&) const = default;
 };
 

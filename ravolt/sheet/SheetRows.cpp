@@ -206,14 +206,30 @@ void SheetRows::NoteOrder() {
             m_ownEmptyLines.push_back(line);
 }
 
+std::vector<int> SheetRows::OwnLines() const {
+    std::vector<int> lines;
+    auto emptyLine = m_ownEmptyLines.begin();
+    for (const Row& row : m_rows) lines.push_back(row ? row->m_ownLine : emptyLine == m_ownEmptyLines.end() ? -1 : *emptyLine++);
+    return lines;
+}
+
+void SheetRows::SetOwnLines(std::span<const int> lines) {
+    m_ownEmptyLines.clear();
+    for (size_t i = 0; i < std::min(lines.size(), m_rows.size()); ++i)
+        if (m_rows[i])
+            m_rows[i]->m_ownLine = lines[i];
+        else if (lines[i] >= 0)
+            m_ownEmptyLines.push_back(lines[i]);
+}
+
 // As in a sort, no row passes a subtotal or a divider: it may have come, or a row have been moved past it, since.
 void SheetRows::RestoreOrder() {
+    const std::vector<int> ownLines = OwnLines();
     std::vector<SortEntry> entries(m_rows.size());
-    auto emptyLine = m_ownEmptyLines.begin();
     for (size_t i = 0; i < m_rows.size(); ++i) {
         const QuoteRecord* row = m_rows[i].get();
-        const bool isQuote = row && row->IsQuote(), isNew = row ? row->m_ownLine < 0 : emptyLine == m_ownEmptyLines.end();
-        entries[i].key = double(isNew ? kMostLines : row ? row->m_ownLine : *emptyLine++);
+        const bool isQuote = row && row->IsQuote(), isNew = ownLines[i] < 0;
+        entries[i].key = double(isNew ? kMostLines : ownLines[i]);
         if (row && !isQuote && m_hasGroups)
             entries[i].place = SortEntry::Place::Fixed;
         else if (isNew && !isQuote)

@@ -45,8 +45,10 @@ public:
     void Move(int from, int to);
     void Sort(FieldId field, bool ascending); // no row passes a subtotal or a divider
     void Sort(const std::function<SortEntry(const QuoteRecord&)>& entryOf, bool ascending);
-    void NoteOrder();                                              // before a sort, so that RestoreOrder can end it
-    void RestoreOrder();                                           // rows that have come since stand at the end
+    void NoteOrder();                  // before a sort, so that RestoreOrder can end it
+    void RestoreOrder();               // rows that have come since stand at the end
+    std::vector<int> OwnLines() const; // of all rows, in the noted order; -1 for one that has come since
+    void SetOwnLines(std::span<const int> lines);
     static SortEntry EntryOf(const QuoteRecord& row, SortKey key); // ties go by its symbol
 
     void Release(); // the rows stay, and new ones wait too

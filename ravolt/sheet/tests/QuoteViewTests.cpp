@@ -363,8 +363,11 @@ TEST_F(Sheet, TheEndOfASortBringsTheRowsOwnOrderBack) {
     sheet->SetCurrentRow(0, false);
     ClickTitle(*sheet, Snap::Symbol);
     EXPECT_THAT(Labels(*sheet), ElementsAre("F", "D", "BB", "B", "A", "Total", ""));
-    ClickTitle(*sheet, Snap::Symbol);
-    EXPECT_THAT(Labels(*sheet), ElementsAre("D", "", "B", "Total", "A", "F", "BB")) << "a new one stands at the end";
+    other->ImportQuoteFile(Write("sorted.quo", Saved(*sheet)));
+    for (EQuoteView* view : {&*sheet, &*other}) {
+        ClickTitle(*view, Snap::Symbol);
+        EXPECT_THAT(Labels(*view), ElementsAre("D", "", "B", "Total", "A", "F", "BB")) << "a new one stands at the end";
+    }
     EXPECT_EQ(sheet->CursorLine(), 4) << "the next Delete means A";
 
     ClickTitle(*sheet, Snap::Symbol);
