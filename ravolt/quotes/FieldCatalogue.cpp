@@ -68,7 +68,7 @@ constexpr QuoteField kPrices[] = {
     {Snap::AverageOC, "AvgOC", "AOC", "The mean of the day's open and the last price.", Number, kAlerts},
     {Snap::Settlement, "Settlement", "S", "The price at which the exchange settles the contract.", Number},
     {Snap::Net, "Net", "N", "The last price less the previous close, once the day has opened; of a fund always.", Number, kAlerts},
-    {Snap::NetPercent, "Net%", "%", "Net in percent of the previous close.", Number, kAlerts},
+    {Snap::NetPercent, "Net%", "%", "Net in percent of the previous close, cut off behind the second decimal.", Number, kAlerts},
     {Snap::NetSinceOpen, "NetSinceOpen", "NSO", "The last price less the day's open.", Number, kAlerts},
     {Snap::NetSinceOpenPercent, "NetSinceOpen%", "NSO%", "NetSinceOpen in percent of the day's open.", Number, kAlerts},
     {Snap::FiveDayNet, "5DyNet", "5DN", "The last price less the close of 5 days ago.", Number, kAlerts},

@@ -68,6 +68,7 @@ CHotListView::CHotListView() : GridView(m_strip, {.movableColumns = false, .help
 
 bool CHotListView::Initialize(bool restoring) {
     m_isNew = !restoring;
+    if (m_isNew) Frame().GetToolbarExpression(m_linkedSymbol, false, false);
     OpenLists();
     if (m_isNew && !ChooseHotList()) return false;
     SetTimer(kSecondTimer, kSecondMs, [this] { OnSecond(); });
@@ -80,6 +81,11 @@ void CHotListView::OnInitialUpdate() {
     if (!frame || !std::exchange(m_isNew, false)) return;
     const CSize size = frame->GetWindowRect().Size();
     frame->SetWindowPos(nullptr, 0, 0, std::max(size.cx / 3, kNarrowestNewFrame), size.cy, SWP_NOMOVE | SWP_NOZORDER);
+}
+
+bool CHotListView::FollowExpression(const std::string& expression) {
+    if (const std::string symbol = Trim(SymbolPart(expression)); !symbol.empty()) m_linkedSymbol = symbol;
+    return GridView::FollowExpression(expression);
 }
 
 // The chosen stock may come to the list later, or have left it. The bar would go on naming the last workspace's.
@@ -250,10 +256,11 @@ void CHotListView::Browse(int step) {
     while (row >= 0 && m_masterList.Text(row) != m_name) --row;
     const std::string next = m_masterList.Text(row < 0 ? 0 : row + step);
     if (next.empty()) return;
-    const std::string shown = m_chosenSymbol == m_linkedSymbol ? m_linkedSymbol : ""; // by the charts: the keys go on meaning it
-    const bool isLatest = IsCursorLatest();
-    LoadHotList(next, shown);
-    if (!shown.empty() && !isLatest) DoubtCursor(Doubt::OtherSymbol);
+    const bool wasLatest = IsCursorLatest();
+    LoadHotList(next, m_linkedSymbol);
+    if (m_linkedSymbol.empty()) return;
+    if (!wasLatest) return DoubtCursor(Doubt::OtherSymbol);
+    Frame().ShowExpressionInToolbar(m_linkedSymbol); // and not a row at which he has only looked
 }
 
 void CHotListView::LinkSymbol(int line) {
@@ -272,6 +279,9 @@ void CHotListView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         return;
     case kF8: return Browse(-1);
     case kF9: return Browse(1);
+    case VK_DOWN:
+        if (CursorLine() == 0 && !IsChosenListed()) return SetCursorLine(0); // without a frame the first row is the next one
+        [[fallthrough]];
     default: GridView::OnKeyDown(key, repeat, flags);
     }
 }

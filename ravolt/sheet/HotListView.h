@@ -24,6 +24,7 @@ public:
     std::string ColumnTitle(int column) const override;
     GridCell Cell(int line, int column) const override;
     void OnInitialUpdate() override;
+    bool FollowExpression(const std::string& expression) override;
     void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
 
 private:
@@ -74,7 +75,7 @@ private:
     std::array<int, kColumnCount> m_shares{500, 400, 100}; // of the width, in thousandths
     int16_t m_firstField = TopListSet::kSymbol;
     std::string m_name, m_chosenSymbol;
-    std::string m_linkedSymbol; // last handed to the linked charts from here
+    std::string m_linkedSymbol; // which the charts show
     TopList m_masterList, m_list{[this] { OnTopListChanged(); }};
     std::set<std::string> m_symbols; // all that were ever listed here: a row is known again wherever it goes
     std::vector<Row> m_rows;         // as shown

@@ -94,6 +94,7 @@ TEST_F(LiveLists, ALookAtOtherHotListsLeavesTheBarTheStockThatTheChartsShow) {
     const std::string shown = framed();
     std::string named;
     for (const UINT key : {VK_F1 + 8, VK_F1 + 7}) {
+        view.SendMessage(WM_KEYDOWN, VK_NEXT);
         view.SendMessage(WM_KEYDOWN, key);
         ASSERT_TRUE(PumpFor(kPatience, isFilled));
         EXPECT_TRUE(Frame().GetToolbarExpression(named, false, false));
