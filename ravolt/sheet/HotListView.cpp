@@ -246,7 +246,7 @@ void CHotListView::OnLookChanged() { LastFont() = GridFont(); }
 bool CHotListView::ChooseHotList() {
     CDlgHotLists dialog(m_name, this);
     if (dialog.DoModal() != IDOK) return false;
-    LoadHotList(dialog.GetSelectedList());
+    ShowOtherList(dialog.GetSelectedList());
     return true;
 }
 
@@ -254,13 +254,16 @@ void CHotListView::Browse(int step) {
     if (!m_list.IsOpen()) return;
     int row = m_masterList.Count() - 1;
     while (row >= 0 && m_masterList.Text(row) != m_name) --row;
-    const std::string next = m_masterList.Text(row < 0 ? 0 : row + step);
-    if (next.empty()) return;
+    if (const std::string next = m_masterList.Text(row < 0 ? 0 : row + step); !next.empty()) ShowOtherList(next);
+}
+
+// The keys go on meaning what the charts show, until he chooses a row.
+void CHotListView::ShowOtherList(const std::string& name) {
     const bool wasLatest = IsCursorLatest();
-    LoadHotList(next, m_linkedSymbol);
+    LoadHotList(name, m_linkedSymbol);
     if (m_linkedSymbol.empty()) return;
     if (!wasLatest) return DoubtCursor(Doubt::OtherSymbol);
-    Frame().ShowExpressionInToolbar(m_linkedSymbol); // and not a row at which he has only looked
+    Frame().ShowExpressionInToolbar(m_linkedSymbol); // in place of a row at which he has only looked
 }
 
 void CHotListView::LinkSymbol(int line) {

@@ -49,6 +49,7 @@ private:
 
     bool ChooseHotList();
     void Browse(int step);
+    void ShowOtherList(const std::string& name);
     void LinkSymbol(int line);
     void ToggleSymbols();
     void OnColors();

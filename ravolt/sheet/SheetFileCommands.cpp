@@ -45,7 +45,7 @@ SheetState EQuoteView::GetState() const {
             .lineHeight = LineHeight(),
             .listRequest = m_listRequest,
             .chains = m_chains.All(),
-            .ownLines = m_order.sorted && !m_hotList.Choice().on ? m_rows.OwnLines() : std::vector<int>()};
+            .ownLines = m_order.sorted ? m_rows.OwnLines() : std::vector<int>()};
 }
 
 void EQuoteView::SaveState(StreamData& stream) const { WriteSheetState(stream, GetState(), m_rows); }

@@ -193,6 +193,7 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
     const StreamBlock outer(stream), inner(stream);
     WriteColumns(stream, layout);
     std::vector<const QuoteRecord*> written;
+    std::vector<int> ownLines;
     int chosenLine = state.hotList.on ? -1 : state.chosenLine;
     for (int line = 0; line < rows.Count(); ++line) {
         const QuoteRecord* row = rows.At(line);
@@ -200,6 +201,7 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
         if (state.hotList.on && !(row && (row->OutlivesHotList() || (row->IsQuote() && isChosen)))) continue; // the list brings the others
         if (isChosen) chosenLine = int(written.size());
         written.push_back(row);
+        if (size_t(line) < state.ownLines.size()) ownLines.push_back(state.ownLines[size_t(line)]);
     }
     WriteRows(stream, written);
     stream.PutLong(layout.switches.leadingZeros);
@@ -226,7 +228,7 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
         for (const SheetChain& chain : state.chains) stream.PutDWord(chain.countedOn.GetValue());
         stream.PutLong(chosenLine);
         stream.PutLong(state.chosenIsLatest);
-        for (const int line : state.ownLines) stream.PutLong(line);
+        for (const int line : ownLines) stream.PutLong(line);
     }
     WriteLastSwitches(stream, layout.switches);
 }
