@@ -260,10 +260,11 @@ void CHotListView::Browse(int step) {
 // The keys go on meaning what the charts show, until he chooses a row.
 void CHotListView::ShowOtherList(const std::string& name) {
     const bool wasLatest = IsCursorLatest();
-    LoadHotList(name, m_linkedSymbol);
-    if (m_linkedSymbol.empty()) return;
+    const std::string shown = HasLinkedWindows() ? m_linkedSymbol : "";
+    LoadHotList(name, shown);
+    if (shown.empty()) return;
     if (!wasLatest) return DoubtCursor(Doubt::OtherSymbol);
-    Frame().ShowExpressionInToolbar(m_linkedSymbol); // in place of a row at which he has only looked
+    Frame().ShowExpressionInToolbar(shown); // in place of a row at which he has only looked
 }
 
 void CHotListView::LinkSymbol(int line) {

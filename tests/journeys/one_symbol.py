@@ -96,6 +96,22 @@ with Desk() as desk:
         desk.press("Escape")
         desk.gets_keys("Ravolt *")
 
+    # He looks through the hot lists, and down one of them, and still means what the charts show.
+    desk.menu("File", "New", "Hot List...")
+    desk.click("OK", inside="Hot Lists")
+    desk.sees("KEV", inside="US Stocks: Point Gainers*")
+    desk.press("F9")
+    desk.sees("1", inside="US Stocks: *", kind="text")
+    desk.press("Next")
+    desk.until(lambda: not desk.field("Symbol:").text.endswith("GE"), "the row at which he looks in the bar")
+    desk.press("F8")
+    desk.sees("KEV", inside="US Stocks: Point Gainers*")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *GE")
+    desk.press("Escape")
+    desk.gets_keys("Ravolt *")
+    desk.press("ctrl+F4")
+
     # An option has two names.
     desk.menu("File", "New", "Quote Sheet")
     desk.type("ibm dec105p\n")

@@ -85,24 +85,6 @@ TEST_F(LiveLists, AHotListWindowFillsBrowsesAndComesBackAsItWas) {
     EXPECT_TRUE(PumpFor(kPatience, [&] { return chosen(other) == symbol; })) << symbol << " was framed";
 }
 
-TEST_F(LiveLists, ALookAtOtherHotListsLeavesTheBarTheStockThatTheChartsShow) {
-    CHotListView& view = NewHotList("US Stocks: Pct Gainers");
-    const auto isFilled = [&] { return view.LineCount() == 100; };
-    ASSERT_TRUE(PumpFor(kPatience, isFilled));
-    drive::Mouse(view, "click", view.CellRect(2, 0).CenterPoint());
-    const auto framed = [&] { return view.Cell(view.CursorLine(), 0).text; };
-    const std::string shown = framed();
-    std::string named;
-    for (const UINT key : {VK_F1 + 8, VK_F1 + 7}) {
-        view.SendMessage(WM_KEYDOWN, VK_NEXT);
-        view.SendMessage(WM_KEYDOWN, key);
-        ASSERT_TRUE(PumpFor(kPatience, isFilled));
-        EXPECT_TRUE(Frame().GetToolbarExpression(named, false, false));
-        EXPECT_TRUE(named.ends_with(shown)) << named << ", not " << shown;
-    }
-    EXPECT_EQ(framed(), shown);
-}
-
 TEST_F(LiveLists, AClickInAHotListMeansTheStockThatStoodThereAsTheHandSetOut) {
     CHotListView& view = NewHotList("US Stocks: Pct Gainers");
     ASSERT_TRUE(PumpFor(kPatience, [&] { return view.LineCount() == 100; }));
