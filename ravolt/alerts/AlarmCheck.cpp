@@ -144,6 +144,11 @@ AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAla
     return IsProgramClosing() ? Refusal(AlarmCheck::kSymbol, "") : checker.Check(alarm);
 }
 
+AlarmCondition SideOfChanged(const CAlarm& alarm, const std::string& typed, double seen, double present) {
+    const AlarmCondition side = alarm.SideOf(typed, seen);
+    return side == alarm.m_nCondition ? side : alarm.SideOf(typed, present);
+}
+
 std::string CautionAboutTarget(const std::string& typed, CAlarm alarm, const AlarmCheck& check) {
     if (!check.presentValue) return "";
     alarm.SetTriggerValue(*check.presentValue);

@@ -42,5 +42,9 @@ AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAla
 
 std::optional<AlarmCheck::Complaint> CheckTarget(const std::string& target, CAlarm& alarm); // in the price type that it has
 
+// For a pending alert's new target. Who raises a stop wants a stop, also where the price has slipped below it since, or the
+// morning's quotes stand there already.
+AlarmCondition SideOfChanged(const CAlarm& alarm, const std::string& typed, double seen, double present);
+
 // What he may have overlooked as he set a target that is valid; mostly empty.
 std::string CautionAboutTarget(const std::string& typed, CAlarm alarm, const AlarmCheck& check);

@@ -458,6 +458,7 @@ void CDlgAlarmManual::Propose() {
     if (!m_targetDue && !isDirectionDue) return;
     if (const std::string typed = GetDlgItemText(kSymbol); !m_quote || typed != m_quoted) {
         m_quote.reset();
+        m_seen.reset();
         m_quoted = typed;
         if (const std::string symbol = QuotedSymbol(typed); !symbol.empty())
             m_quote = std::make_unique<AlarmQuote>(symbol, [this] { Propose(); });
@@ -476,7 +477,11 @@ void CDlgAlarmManual::Propose() {
     }
     m_directionDue = false;
     const std::string target = GetDlgItemText(kTarget);
-    if (!CheckTarget(target, alarm)) DirectionBox().SetCurSel(alarm.SideOf(target, *present) == kAtOrBelow);
+    const bool staysPending = m_mode == kPending && alarm.m_nField == m_alarm.m_nField;
+    if (!m_seen && staysPending) m_seen = m_quote->Shown(alarm.m_nField);
+    if (!CheckTarget(target, alarm))
+        DirectionBox().SetCurSel((staysPending && m_seen ? SideOfChanged(alarm, target, *m_seen, *present) : alarm.SideOf(target, *present))
+                                 == kAtOrBelow);
 }
 
 // The price of one stock says nothing about another.

@@ -115,6 +115,7 @@ private:
     bool m_targetDue = false;              // once the present value is known
     bool m_directionDue = false;           // for the target as it stands; the present value was not known yet
     bool m_directionChosen = false;        // by the user
+    std::optional<double> m_seen;          // on the screen, as he began to write a pending alert's target
     bool m_knowsOfDropped = false;         // that OK drops his edits, so that he can choose Rearm
     std::function<void(int)> m_tellAnswer;
     bool m_bGoThere = false;

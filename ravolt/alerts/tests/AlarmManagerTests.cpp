@@ -350,6 +350,15 @@ TEST(Alarm, NeverFiresSoonerThanTyped) {
     for (const auto& [present, side] : sides) EXPECT_EQ(AlarmAt(kAtOrAbove, "17.405").SideOf("17.405", present), side) << present;
 }
 
+TEST(Alarm, StaysAStopWhenItIsRaisedCloseToThePrice) {
+    const std::tuple<const char*, double, double, AlarmCondition> cases[] = {{"45.00", 45.10, 44.80, kAtOrBelow},
+                                                                             {"45.00", 45.10, 45.20, kAtOrBelow},
+                                                                             {"45.00", 44.90, 44.80, kAtOrAbove},
+                                                                             {"50.00", 45.10, 45.10, kAtOrAbove}};
+    for (const auto& [typed, seen, present, side] : cases)
+        EXPECT_EQ(SideOfChanged(AlarmAt(kAtOrBelow, "44.50"), typed, seen, present), side) << typed << " at " << present;
+}
+
 TEST(Alarm, WaitsForALargeTradeThoughTheLastOneWasLarger) {
     const std::pair<int16_t, AlarmCondition> sides[] = {
         {Snap::TradeSize, kAtOrAbove}, {Snap::BestAskSize, kAtOrAbove}, {Snap::Volume, kAtOrAbove}, {Snap::AverageTradeSize, kAtOrBelow}};
