@@ -156,16 +156,8 @@ void GridView::HideBars() {
     m_updatingBars = false;
 }
 
-bool GridView::FitsWithoutBars() const {
-    const CSize room = GetWindowRect().Size();
-    return m_columns.First() == 0 && m_columns.UsedWidth() <= room.cx
-           && LinesTop() + std::max(LineCount(), m_cursorLine) * LineHeight() <= room.cy;
-}
-
 void GridView::UpdateBars() {
     if (!m_hWnd || m_updatingBars) return;
-    const CSize room = GetWindowRect().Size(), left = GetClientRect().Size();
-    if (left.cx < room.cx && left.cy < room.cy && m_topLine == 0 && FitsWithoutBars()) HideBars();
     const bool cursorInSight = IsCursorInSight();
     // A bar that comes or goes changes the room for the other one; two rounds settle both.
     m_updatingBars = true;
@@ -211,7 +203,10 @@ int GridView::TopForCursor() const {
 // No line stays hidden above while there is room below the last one, except for a cursor that stands there, or the one free line to which
 // the wheel leads.
 void GridView::FillWithLines() {
-    const bool hidesBars = m_topLine > 0 && !m_updatingBars && !IsEditing() && FitsWithoutBars();
+    const CSize room = GetWindowRect().Size();
+    const bool needsNoBars = m_columns.First() == 0 && m_columns.UsedWidth() <= room.cx
+                             && LinesTop() + std::max(LineCount(), m_cursorLine) * LineHeight() <= room.cy;
+    const bool hidesBars = needsNoBars && m_topLine > 0 && !m_updatingBars && !IsEditing();
     if (hidesBars) HideBars();
     if (m_topLine > LastTop()) ScrollTo(std::min(m_topLine, std::max(LastPage(), IsCursorInSight() ? TopForCursor() : 0)));
     if (hidesBars) UpdateBars();

@@ -246,7 +246,6 @@ private:
     int TitleHeight() const { return m_textHeight + 4; }
     CRect GridArea() const;
     void Relayout();
-    bool FitsWithoutBars() const; // up to the cursor
     void HideBars();
     void UpdateBars();
     int LastTop() const;

@@ -383,6 +383,6 @@ bool CHotListView::LoadState(StreamData& stream) {
     SetGridLines(grid);
     LayOutColumns();
     LoadHotList(name, chosen);
-    if (!isLatest) DoubtCursor(Doubt::OtherSymbol);
+    if (!chosen.empty() && !isLatest) DoubtCursor(Doubt::OtherSymbol);
     return true;
 }

@@ -243,12 +243,6 @@ TEST_F(Grid, BarsThatOnlyNeedEachOtherHideNoLine) {
     exact->SendMessage(WM_KEYDOWN, VK_UP);
     exact->LinesChanged();
     EXPECT_EQ(std::pair(exact->TopLine(), exact->VisibleLines()), std::pair(0, kWhole));
-    exact->SetCursorLine(0);
-    for (const int lines : {kWhole + 1, kWhole}) {
-        exact->lines = lines;
-        exact->LinesChanged(true);
-        EXPECT_EQ(exact->VisibleLines() == kWhole, lines == kWhole) << "a row too many, and deleted again";
-    }
 }
 
 TEST_F(Grid, ColumnsThatFitStayAndTheLastOnesAreNeverScrolledAway) {
