@@ -106,7 +106,7 @@ int main(int argc, char** argv) {
     Market market(options.seed);
     market.coding = options.coding;
     market.broadcast = options.broadcast;
-    market.lasting = options.receiver;
+    market.lasting = options.receiver || options.withParent;
     const std::string problem =
         options.symbols.empty() ? Serve(market, options) : WriteRecording(market, options.folder, options.seconds, options.symbols);
     if (!problem.empty()) std::fprintf(stderr, "%s\n", ToUtf8(problem).c_str());
