@@ -71,11 +71,16 @@ void ChartCursor::OnCursorLabelClick(int line, int y) {
     for (auto& pane : m_view.m_arrPanes) pane->OnCursorLabelClick(line, y);
 }
 
-void ChartCursor::OnCursorTime(uint32_t time) {
+void ChartCursor::OnCursorTime(uint32_t time, uint32_t next) {
     const TRecordSet* set = m_view.GetMainRecordSet();
     if (m_view.m_bCursorLocked || !set || !time || (!m_view.m_bCursorTracking && !m_pCursorWnd)) return;
     const int32_t record = set->GetIndex(time, nullptr);
-    if (record != kNoRecord) m_view.SetCursorRecordAll(record);
+    if (record == kNoRecord) return;
+    // A week begins on a Sunday, and its first day is behind that.
+    uint32_t ended, begins;
+    const bool isBetween = set->GetETime(record, TRecordSet::CloseTime, &ended) && ended < time
+                           && set->GetETime(record + 1, TRecordSet::OpenTime, &begins) && begins < next;
+    m_view.SetCursorRecordAll(record + isBetween);
 }
 
 void ChartCursor::ToggleLock() {

@@ -17,7 +17,7 @@ public:
     void Relayout();
     void KeepVisible();
 
-    void OnCursorTime(uint32_t time); // of another chart
+    void OnCursorTime(uint32_t time, uint32_t next); // of the bar under another chart's cursor, and of the one behind it
     void ToggleLock();
     void ReturnToLock(); // after another symbol or interval, whose records have other numbers
     void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels);

@@ -49,9 +49,9 @@ void EChartView::BindMessages() {
         m_scroll.OnSyncTime(rescales != 0);
         if (!HasPrices()) m_expression.AwaitAnswer(); // another chart may have gone back further than these prices
     });
-    bind(WM_CURSOR_TIME, 0, [this](WPARAM, LPARAM time) { m_cursor.OnCursorTime(uint32_t(time)); });
-    bind(WM_EXTENDED_CURSOR_TIME, 0, [this](WPARAM, LPARAM time) { // from tables too
-        if (m_bExtCursorReceive) m_cursor.OnCursorTime(uint32_t(time));
+    bind(WM_CURSOR_TIME, 0, [this](WPARAM next, LPARAM time) { m_cursor.OnCursorTime(uint32_t(time), uint32_t(next)); });
+    bind(WM_EXTENDED_CURSOR_TIME, 0, [this](WPARAM next, LPARAM time) { // from tables too
+        if (m_bExtCursorReceive) m_cursor.OnCursorTime(uint32_t(time), uint32_t(next));
     });
     bind(WM_RETRY_EXPRESSION, 1, [this](WPARAM, LPARAM) { m_expression.Retry(); });
     bind(WM_FORGET_MENU_PANE, 1, [this](WPARAM, LPARAM) { m_menus.ForgetPane(); });

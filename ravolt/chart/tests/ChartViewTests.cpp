@@ -501,6 +501,20 @@ TEST(ChartWindow, FollowsTheCursorOfOtherCharts) {
     ASSERT_NE(found, labels.end());
     EXPECT_EQ(found->m_szText, PriceDoubleToText(close, kPriceDecimal2));
 
+    // A week that begins between two sessions means the first bar behind the gap.
+    const TRecordSet* set = chart->GetMainRecordSet();
+    int32_t last = record;
+    uint32_t ended = 0, begins = 0;
+    while (set->GetETime(last, TRecordSet::CloseTime, &ended) && set->GetETime(last + 1, TRecordSet::OpenTime, &begins)
+           && begins <= ended + 1)
+        --last;
+    ASSERT_GT(begins, ended + 1);
+    for (const auto& [next, marked] : {std::pair(begins, last), {begins + 1, last + 1}}) {
+        chart->SendMessage(WM_CURSOR_TIME, next, ended + 1);
+        EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), marked);
+    }
+    move();
+
     // A table's only when the user wants it.
     ASSERT_TRUE(chart->GetMainRecordSet()->GetETime(record - 3, TRecordSet::OpenTime, &time));
     chart->SendMessage(WM_EXTENDED_CURSOR_TIME, 0, time);
