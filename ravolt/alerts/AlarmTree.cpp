@@ -94,6 +94,7 @@ void AlarmTree::NoteTouch() {
     m_symbolEntered = 0;
     m_isInDoubt = false;
     m_isChosen = true;
+    Frame().GetToolbarExpression(m_named, false, false);
     CInPlaceEdit::NoteChoice();
     // A menu of the main window gives that the keys.
     const std::vector<CView*> views = Frame().ChildViews();
@@ -101,7 +102,10 @@ void AlarmTree::NoteTouch() {
 }
 
 const CAlarm* AlarmTree::InHand() const {
-    const std::vector<AlarmId> ids = m_isChosen && GetFocus() == this ? AlarmsUnder(GetSelectedItem()) : std::vector<AlarmId>();
+    std::string named;
+    Frame().GetToolbarExpression(named, false, false);
+    const bool isMeant = m_isChosen && named == m_named && GetFocus() == this;
+    const std::vector<AlarmId> ids = isMeant ? AlarmsUnder(GetSelectedItem()) : std::vector<AlarmId>();
     return ids.empty() ? nullptr : m_manager.Find(ids.front());
 }
 
@@ -306,11 +310,13 @@ HTREEITEM AlarmTree::MeantBy(CPoint client) const {
 }
 
 HTREEITEM AlarmTree::Press(CPoint client) {
-    const bool wasInDoubt = m_isInDoubt;
+    const bool wasInDoubt = m_isInDoubt, wasChosen = m_isChosen;
+    const std::string named = m_named;
     NoteTouch();
     m_toSelect = 0; // he has chosen since
     const HTREEITEM meant = MeantBy(client);
     m_isInDoubt = m_seen.HaveJustMoved() || (wasInDoubt && !meant); // beside the rows he chooses nothing
+    if (!meant) m_isChosen = wasChosen, m_named = named;
     return meant;
 }
 

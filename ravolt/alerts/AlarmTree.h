@@ -89,6 +89,7 @@ private:
     RowsBeforeMove<SeenRow, 1000> m_seen;
     bool m_isInDoubt = false;
     bool m_isChosen = false; // since he came here, or entered another symbol
+    std::string m_named;     // by the expression bar, as he chose
     LastTouch m_touch;
     AlarmId m_clicked = 0;
     uint64_t m_symbolEntered = 0; // when; 0 once he has chosen something here

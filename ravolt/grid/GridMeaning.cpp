@@ -2,7 +2,6 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Activity.h"
-#include "platform/ui/include/MDIFrameWnd.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/grid/GridView.h"
@@ -89,24 +88,19 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     m_rowIsLatest |= activate && returns;
     if (activate && Frame().IsReadingWorkspace() && !m_cursorPlaced) FollowLinkedWindows();
     if (std::string named; activate && Frame().GetToolbarExpression(named, false, false)) NoteNamed(named);
-    if (!activate || !(Frame().IsReadingWorkspace() ? IsCursorLatest() : returns && !IsNamelessLinePressed())) return;
-    if (IsClicked() || m_bar.told.empty()) return NameCursorSymbol(true);
+    const int pressed = PressedLine();
+    const bool isNamelessPressed = pressed >= 0 && !NamesSymbol(pressed); // the bar goes on naming what the others show
+    if (!activate || !(Frame().IsReadingWorkspace() ? IsCursorLatest() : returns && !isNamelessPressed)) return;
+    if (pressed >= 0 || m_bar.told.empty()) return NameCursorSymbol(true);
     Frame().ShowExpressionInToolbar(m_bar.told, {});                 // as the charts do
     if (m_bar.wasToldAway && !RowOnLine(m_cursorLine)) NoteComeUp(); // a free line is no longer for the list that he wrote before
 }
 
-// Or chosen in a menu. Else it has come up by Ctrl+Tab, or for a window that he has closed.
-bool GridView::IsClicked() const {
-    const auto* frame = dynamic_cast<const CMDIFrameWnd*>(Frame().GetFrameWindow());
-    return IsHandOnMouse() && !(frame && frame->IsChildLeaving());
-}
-
-// By that he only fetches the window, and the bar goes on naming what the others show.
-bool GridView::IsNamelessLinePressed() const {
+// By whose press he has come here. Its title, a scroll bar or a column's title only fetches the window, and chooses no row.
+int GridView::PressedLine() const {
     CPoint point = PressPlace();
     ScreenToClient(point);
-    const int line = LineAt(point.y);
-    return IsHandOnMouse() && PressedWindow() == this && GetClientRect().PtInRect(point) && line >= 0 && !NamesSymbol(line);
+    return IsHandOnMouse() && PressedWindow() == this && GetClientRect().PtInRect(point) ? LineAt(point.y) : -1;
 }
 
 Doubt GridView::DoubtNow() const {

@@ -260,8 +260,7 @@ private:
 
     // GridMeaning.cpp
     void NoteHand();
-    bool IsClicked() const;
-    bool IsNamelessLinePressed() const;
+    int PressedLine() const;
     Doubt DoubtNow() const;
 
     // GridPaint.cpp

@@ -15,13 +15,15 @@ with Desk() as desk:
         desk.press("Escape")
         desk.sees_no("Untriggered Alert*")
 
-    # A sheet means its row again, whatever was typed over another window meanwhile.
+    # A sheet means its row again when he clicks that. Its caption only fetches the window.
     desk.click("MSFT", inside="Watch List")
     desk.sees("*MSFT,5 --*")
     go_to("*MSFT,5 --*")
     desk.type("IBM\n")
     desk.sees("*IBM,5 --*")
     go_to("Watch List")
+    adds_alert_on("IBM")
+    desk.click("MSFT", inside="Watch List")
     adds_alert_on("MSFT")
 
     # A hurried click on a menu's item isn't for the toolbar below it, nor one on a dialog's cross for the row there.

@@ -67,11 +67,9 @@ with Desk() as desk:
     desk.answer("Delete *WIDE[?]", "y")  # the row that he had chosen
     means("$INDU", "Watch List")
 
-    # The same where the row was the last that he had turned to, and a column came after it.
+    # Or the charts have it, since the row was the last that he had turned to, and only a column came after it.
     desk.click("MSFT", inside="Watch List")
-    desk.click("*:MSFT,5 --*")
-    desk.type("GE\n")
-    desk.sees("*:GE,5 --*")
+    desk.sees("*:MSFT,5 --*")
     desk.click("Net%", inside="Watch List", button=3)
     desk.menu("Insert")
     desk.press("ctrl+s")

@@ -15,7 +15,6 @@ public:
     void MDICascade();
     void MDIFitFilled(); // child frames that filled a larger frame, or one with more toolbars, fill this one
     void MDINext();
-    bool IsChildLeaving() const; // closed or minimized: the next one comes up, and nobody has chosen that
     void MDIIconArrange();
     void SetEmptyText(const std::string& text);     // stands in the middle while it has no child frames
     CWnd* MDIClient() const;                        // may be subclassed for its ground; the topmost child is the first one

@@ -43,7 +43,6 @@ void CMDIFrameWnd::MDIActivate(CWnd* child) { m_area->Activate(dynamic_cast<CMDI
 void CMDIFrameWnd::MDITile(int how) { m_area->Tile(how == 1); }
 void CMDIFrameWnd::MDICascade() { m_area->Cascade(); }
 void CMDIFrameWnd::MDIFitFilled() { m_area->FitFilled(); }
-bool CMDIFrameWnd::IsChildLeaving() const { return m_area->IsChildLeaving(); }
 void CMDIFrameWnd::MDINext() { m_area->ActivateNext(false); }
 void CMDIFrameWnd::MDIIconArrange() { m_area->ArrangeMinimized(); }
 

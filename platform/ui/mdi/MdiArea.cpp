@@ -95,9 +95,7 @@ void MdiArea::Leaves(CMDIChildWnd& child) {
     for (CMDIChildWnd* frame : Frames())
         if (frame != &child && (!next || (next->IsIconic() && !frame->IsIconic()))) next = frame;
     if (child.IsIconic() && (!next || next->IsIconic())) return; // stays the active one
-    m_isChildLeaving = true;
     Activate(next);
-    m_isChildLeaving = false;
 }
 
 // The frame shows what a maximised child can't: its title and its buttons.

@@ -15,7 +15,6 @@ public:
     void Activate(CMDIChildWnd* child, bool keepSize = false); // null: none. A maximised one hands its size on unless `keepSize`
     void ActivateNext(bool backwards);
     void Leaves(CMDIChildWnd& child); // hidden, minimised or gone: the next one takes over
-    bool IsChildLeaving() const { return m_isChildLeaving; }
     void StateChanged(CMDIChildWnd& child);
     void RedrawCorner(); // of the menu bar
 
@@ -45,7 +44,7 @@ private:
     std::string m_emptyText;
     CSize m_size; // with the place of the scroll bars: a child outside must not keep the others from filling the area
     int m_opened = 0;
-    bool m_arranging = false, m_isChildLeaving = false;
+    bool m_arranging = false;
 };
 
 // A child frame: as large as the area when maximised, only a caption when minimised.
