@@ -193,7 +193,8 @@ std::vector<ArgumentRule> Rules() {
 
 const IndicatorEntry s_pivots({
     .type = OP_PVT,
-    .meaning = "From the day or week before: P = (high + low + close) / 3, R1 = 2P - low, S1 = 2P - high, R2 = P + range, S2 = P - range.",
+    .meaning =
+        "From the day or week before: P = (high + low + close) / 3, R10 = 2P - low, S10 = 2P - high, R20 = P + range, S20 = P - range.",
     .arguments = Rules(),
     .check = Check,
     .inputs = {{"Close"}, {"Open", "Close"}, kHighOrClose, kLowOrClose},
