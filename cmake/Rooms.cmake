@@ -7,6 +7,7 @@
 
 set(SUITE_FOLDER ${CMAKE_BINARY_DIR}/suite) # programs and libraries lie together, as they find each other there
 set(TESTS_FOLDER ${CMAKE_BINARY_DIR}/tests)
+set(TEST_PATIENCE 120) # seconds
 
 add_library(suite_options INTERFACE)
 target_include_directories(suite_options INTERFACE ${CMAKE_SOURCE_DIR})
@@ -21,6 +22,7 @@ if(SANITIZE)
   target_compile_options(suite_options INTERFACE -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   target_compile_definitions(suite_options INTERFACE _GLIBCXX_ASSERTIONS)
   target_link_options(suite_options INTERFACE -fsanitize=address,undefined)
+  set(TEST_PATIENCE 360) # beside other work the longest ones took over 120
 endif()
 
 # The standard library is half of what a file takes to compile, and GoogleTest most of the rest of a test: both are compiled once.
@@ -62,7 +64,7 @@ function(test_program name)
     set(label LABELS windows) # scripts/pictures runs these
   endif()
   include(GoogleTest)
-  gtest_discover_tests(${name} TEST_PREFIX "${target}." DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120 ${label})
+  gtest_discover_tests(${name} TEST_PREFIX "${target}." DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT ${TEST_PATIENCE} ${label})
 endfunction()
 
 # room(<target> SHARED|STATIC|MODULE|PROGRAM [NAME <file name>] [VERSION a.b.c.d] [LINKS <libraries>...]

@@ -56,7 +56,7 @@ protected:
         for (size_t i = 0; i < expected.size(); ++i) EXPECT_THAT(lines[i + 1], StartsWith(Format("%d,%s", i + 1, expected[i]))) << file;
     }
     static std::string RunList(const std::string& name, const std::string& meanwhile = "") {
-        return Shell(Format("echo secret | QT_QPA_PLATFORM=offscreen timeout 120 %s /silent-logon trader /out %s & run=$!\n"
+        return Shell(Format("echo secret | QT_QPA_PLATFORM=offscreen timeout 300 %s /silent-logon trader /out %s & run=$!\n"
                             "%s\nwait $run; echo code $?",
                             Quoted(ProgramFolder() + "ravolt"), name, meanwhile));
     }
@@ -364,7 +364,7 @@ TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
         && WriteWholeFile(ProgramFolder() + "prices.txt", "not this one")
         && WriteWholeFile(ProgramFolder() + "MSFT-days.csv", "last night's"));
     const std::string said =
-        Shell(Format("cd %s && env -i RAVOLT_HOME=%s RAVOLT_NO_CARDS=1 PATH=/usr/bin:/bin timeout 120 %s /history prices.txt "
+        Shell(Format("cd %s && env -i RAVOLT_HOME=%s RAVOLT_NO_CARDS=1 PATH=/usr/bin:/bin timeout 300 %s /history prices.txt "
                      "/out exports.txt; echo code $?",
                      Quoted(folder), Quoted(TestHome::Folder()), Quoted(InstallFolder() + "run-suite")));
     EXPECT_THAT(said,
