@@ -37,6 +37,7 @@ public:
     virtual bool IsBarPane() const { return false; }
     virtual bool IsVolumePane() const { return false; }
     virtual bool HasPriceValues() const { return true; }
+    virtual size_t LeastDecimals() const { return 2; } // of an indicator's values
 
     // The chart tells, for its curve `curve`
     virtual void ChangeExpr(const std::string& expr, int curve, bool ticks) = 0;

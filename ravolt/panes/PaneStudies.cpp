@@ -10,6 +10,7 @@
 #include "ravolt/panes/Study.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 PaneStudies::PaneStudies(CDataPane& pane) : m_pane(pane) {}
@@ -223,9 +224,14 @@ void PaneStudies::AddStudiesCursorLabels(int32_t record, std::vector<CursorLabel
     for (const auto& study : m_studies) {
         const size_t first = labels.size();
         study->AddCursorLabels(record, labels);
-        if (!study->IsPriceValued()) continue;
-        for (size_t i = first; i < labels.size(); ++i)
-            if (!labels[i].m_bKeepsDecimals) m_pane.GetView().ShortenPriceText(labels[i].m_szText);
+        for (CursorLabel& label : std::span(labels).subspan(first)) {
+            std::string& text = label.m_szText;
+            if (label.m_cPriceType == kMillionths && !text.empty())
+                text = IndicatorText(label.m_dValue, std::max(IndicatorDecimals(label.m_dValue), m_pane.LeastDecimals()));
+            if (label.m_bKeepsDecimals) continue;
+            if (study->IsPriceValued()) m_pane.GetView().ShortenPriceText(text);
+            text = m_pane.GetView().WithDecimals(text, label.m_cPriceType);
+        }
     }
 }
 

@@ -1,5 +1,6 @@
 #include "ravolt/panes/Study.h"
 
+#include "ECommon/EPrice.h"
 #include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
@@ -21,6 +22,15 @@ bool IsPriceValuedType(int type) {
     return (type >= kMovingAverageStudy && type <= kParabolicSarStudy) || type == kMomentumStudy || type == kAtrStudy;
 }
 bool CStudy::IsPriceValued() const { return IsPriceValuedType(m_type); }
+
+static size_t CountDecimals(const std::string& text) { return text.size() - 1 - text.find('.'); }
+
+size_t IndicatorDecimals(double value) { return CountDecimals(PriceDoubleToText(value, kMillionths)); }
+
+std::string IndicatorText(double value, size_t decimals) {
+    std::string text = PriceDoubleToText(value, uint8_t(kPriceDecimal1 + decimals - 1)); // without zeros at the end
+    return text.append(decimals - CountDecimals(text), '0');
+}
 
 const char* GetPriceFieldName(int index) {
     static const char* const kNames[] = {"Open", "High", "Low", "Close", "AvgHL", "AvgHLC", "AvgOHLC", "AvgOC", "Volume"};

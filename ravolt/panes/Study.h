@@ -117,4 +117,9 @@ std::unique_ptr<CStudy> CreateStudy(int type, CDataPane& pane); // null: nobody 
 enum PriceField { kOpenField, kHighField, kLowField, kCloseField, kAvgHLField, kAvgHLCField, kAvgOHLCField, kAvgOCField, kVolumeField };
 const char* GetPriceFieldName(int index); // 0 to 8, else "Close"
 bool IsPriceValuedType(int type);
+
+constexpr uint8_t kMillionths = 44; // an indicator's notation, with more decimals for smaller values
+size_t IndicatorDecimals(double value);
+std::string IndicatorText(double value, size_t decimals);
+
 int GetSelectedLineWidth(int width, bool selected);

@@ -20,6 +20,14 @@ bool CStudyPane::HasPriceValues() const {
     return study && study->IsPriceValued();
 }
 
+// MACD is a difference of prices, and a currency's move in the fourth decimal.
+size_t CStudyPane::LeastDecimals() const {
+    const CStudy* study = GetDisplayedStudy();
+    const CDataPane* prices = m_view.GetPricePane();
+    if (!study || study->GetType() != kMacdStudy || !prices) return CDataPane::LeastDecimals();
+    return m_view.WithDecimals("0.00", prices->GetVScale()->GetPriceType()).size() - std::string_view("0.").size();
+}
+
 bool CStudyPane::EditMainStudy() {
     CStudy* study = GetDisplayedStudy();
     return study && m_studies.EditStudy(*study);

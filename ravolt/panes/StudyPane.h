@@ -10,6 +10,7 @@ public:
 
     bool IsVolumePane() const override;
     bool HasPriceValues() const override;
+    size_t LeastDecimals() const override;
     void ChangeExpr(const std::string& expr, int curve, bool ticks) override;
     void RefreshAll() override;
     void OnReset() override { RefreshAll(); }

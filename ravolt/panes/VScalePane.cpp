@@ -250,6 +250,13 @@ Steps ChooseSteps(int64_t wanted, int64_t range, bool fractions) {
 
 } // namespace
 
+// What tells an indicator's labels apart: between 0.001 and 0.002 lies 0.0015.
+size_t CVScalePane::DecimalsOf(int64_t step) const {
+    size_t decimals = 6;
+    for (; decimals > 0 && step % 10 == 0; step /= 10) --decimals;
+    return std::max(decimals, m_pane.LeastDecimals());
+}
+
 void CVScalePane::BuildLabels(CDC& dc) {
     TEXTMETRIC metrics;
     if (m_bNoData || m_nHeight <= 0 || !dc.GetTextMetrics(metrics) || metrics.tmHeight <= 0) return;
@@ -277,7 +284,8 @@ void CVScalePane::BuildLabels(CDC& dc) {
         m_majorGrid.push_back(y);
         const CRect rect(m_rect.left + 1, y - half, m_rect.right, y - half + metrics.tmHeight);
         if (rect.top < free || rect.bottom > lowest) continue; // would be cut off, or cover the one above
-        Label label{.text = m_view.WithDecimals(PriceToText64(value, type), type), .rect = rect};
+        std::string text = type == kMillionths ? IndicatorText(double(value) * unit, DecimalsOf(step)) : PriceToText64(value, type);
+        Label label{.text = m_view.WithDecimals(std::move(text), type), .rect = rect};
         if (!m_view.m_bLeadingZeros) StripLeadingZeros(label.text);
         m_labels.push_back(std::move(label));
         free = rect.bottom + 1;
@@ -344,22 +352,14 @@ static bool KeepsDecimals(const CDataPane& pane, const ChartHost& view, int mark
     return study && study->KeepsDecimals(marker);
 }
 
-constexpr uint8_t kMillionths = 44; // an indicator's notation, with more decimals for smaller values
-
 // Beside its neighbours' two decimals a value near zero would look the largest with its five.
-static std::string IndicatorText(double value, double largest) {
-    const std::string text = PriceDoubleToText(largest, kMillionths);
-    const size_t decimals = text.size() - 1 - text.find('.');
-    return PriceDoubleToText(value, uint8_t(kPriceDecimal1 + decimals - 1));
-}
-
-double CVScalePane::LargestIndicator() const {
+size_t CVScalePane::SharedDecimals() const {
     double largest = 0, value;
     uint8_t type = 0;
     LinearTransform transform;
     for (int i = 0; i < m_pane.GetTotalInstances(); ++i)
         if (m_pane.GetInstanceValue(i, value, type, transform) && type == kMillionths) largest = std::max(largest, std::abs(value));
-    return largest;
+    return std::max(IndicatorDecimals(largest), m_pane.LeastDecimals());
 }
 
 std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
@@ -367,12 +367,11 @@ std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
     if (m_bNoData) return markers;
     std::vector<double> values;
     const auto fit = [&](std::string& text, uint8_t type) { // to the chart's symbol
-        if (!m_pane.HasPriceValues()) return;
-        m_view.ShortenPriceText(text);
+        if (m_pane.HasPriceValues()) m_view.ShortenPriceText(text);
         text = m_view.WithDecimals(text, type);
     };
     const int count = m_pane.GetTotalInstances(), room = m_rect.Height() / std::max(m_view.m_sizeVScale.cy, 1);
-    const double largest = m_pane.IsBarPane() ? 0 : LargestIndicator();
+    const size_t decimals = m_pane.IsBarPane() ? 0 : SharedDecimals();
     for (int i = 0; i < count && int(markers.size()) < room; ++i) {
         double value;
         uint8_t type = 0;
@@ -383,7 +382,7 @@ std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
         values.push_back(transform.Apply(value));
         const bool ownDecimals = KeepsDecimals(m_pane, m_view, i), isFitted = values.back() != value;
         std::string price = type == kMillionths && !m_pane.IsBarPane()
-                                ? IndicatorText(value, largest)
+                                ? IndicatorText(value, decimals)
                                 : PriceDoubleToText(value, ownDecimals || isFitted ? type : NotationOf(type));
         if (!ownDecimals) fit(price, type);
         markers.push_back(PlaceMarker(values.back(), std::move(price), text, back));

@@ -62,7 +62,8 @@ private:
     };
     void SetMarker(Marker& marker, const Marker& value);
     std::vector<Label> BuildMarkers() const;
-    double LargestIndicator() const; // among the newest values
+    size_t SharedDecimals() const; // of an indicator's newest values
+    size_t DecimalsOf(int64_t step) const;
     Label PlaceMarker(double value, std::string text, COLORREF textColor, COLORREF backColor) const;
     void SpreadMarkers(std::vector<Label>& markers, const std::vector<double>& values) const;
     bool SetRange(double min, double max); // false when it would turn over
