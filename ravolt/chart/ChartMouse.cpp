@@ -4,11 +4,9 @@
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/FrameCalls.h"
-#include "ravolt/base/Preferences.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/drawing/Tools.h"
-#include "ravolt/panes/ChartPrefPool.h"
 #include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
@@ -188,7 +186,6 @@ void ChartMouse::OnLButtonUp(UINT flags, CPoint point) {
         if (price && pane == m_view.m_arrPanes.begin() && m_view.m_bCursorTracking) price->MarkClickedPrice(); // others have other values
     }
     m_view.OnSetCursor(&m_view, HTCLIENT, 0); // while pressed it showed how the pane can be dragged
-    StoreVScale();
     m_view.RefreshCursorWindow();
     if (const TRecSetCurve* curve = m_view.GetCurve(0); curve && wantsAlert)
         curve->AddAlert(price->GetVScale()->ValueFromY(price->ToPanePoint(point).y));
@@ -226,13 +223,6 @@ void ChartMouse::SelectRecords(UINT flags) {
 void ChartMouse::Blink() {
     if (!m_view.m_selection.Blink()) m_blinkTimer.Stop();
     m_view.InvalidatePanes();
-}
-
-// A price scale that the user has moved is remembered for the expression.
-void ChartMouse::StoreVScale() {
-    if (!m_view.m_bVScaleDragged || !Prefs().m_bRememberVerticalScaling) return;
-    if (CDataPane* price = m_view.GetPricePane()) ChartPrefs().Store(m_view.m_expression.Applied(), price->GetVScale()->GetState());
-    m_view.m_bVScaleDragged = false;
 }
 
 void ChartMouse::OnLButtonDblClk(UINT flags, CPoint point) {

@@ -32,7 +32,6 @@ private:
     bool PressSeparator(UINT flags, CPoint point);
     bool ChooseAtPress(CPoint release);
     void Blink();
-    void StoreVScale();
     void FollowControlKey();
 
     EChartView& m_view;

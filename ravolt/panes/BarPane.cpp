@@ -120,6 +120,10 @@ void CBarPane::OnReset() {
     Invalidate();
 }
 
+void CBarPane::StoreScale() const {
+    if (Prefs().m_bRememberVerticalScaling) ChartPrefs().Store(m_strExpr, m_pVScale->GetState());
+}
+
 void CBarPane::ChangeExpr(const std::string& expr, int curve, bool ticks) {
     if (curve != m_nCurve) return;
     m_studies.RequestAllStudies(expr, ticks);

@@ -19,6 +19,7 @@ public:
     int GetTotalInstances() const override;
     bool GetInstanceValue(int instance, double& value, uint8_t& priceType, LinearTransform& transform) const override;
     bool GetLegendColors(int instance, COLORREF& text, COLORREF& back) const override;
+    void StoreScale() const override;
     void Save(StreamData& stream) const override;
     void Load(StreamData& stream, int version) override;
 

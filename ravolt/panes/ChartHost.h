@@ -100,7 +100,6 @@ public:
     LastGesture m_lastGesture;
     bool m_bTickChart = false;
     bool m_bDragScrolling = false; // painting then leaves out grid and cursor lines
-    bool m_bVScaleDragged = false; // since the last click
 };
 
 // What all charts share.

@@ -157,7 +157,6 @@ void CDataPane::DragChart(CPoint point) {
     if (m_pVScale->Scroll(m_pVScale->ValueFromY(row) - m_pVScale->ValueFromY(row - dy))) {
         Invalidate();
         m_tracker.m_ptStart.y = point.y;
-        m_view.m_bVScaleDragged = true;
     }
     constexpr int kSlip = 8; // of a hand that pulls up or down
     if (!m_view.m_bDragScrolling && std::abs(dx) < kSlip) return;

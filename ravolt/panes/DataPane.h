@@ -62,6 +62,7 @@ public:
     virtual int GetTotalInstances() const = 0;
     virtual bool GetInstanceValue(int instance, double& value, uint8_t& priceType, LinearTransform& transform) const = 0;
     virtual bool GetLegendColors(int instance, COLORREF& text, COLORREF& back) const = 0;
+    virtual void StoreScale() const {} // the user has set it
 
     virtual void Save(StreamData& stream) const = 0;
     void SaveContent(StreamData& stream) const; // without the drawings

@@ -41,6 +41,7 @@ protected:
     virtual void BuildLabels(CDC& dc) = 0;
     virtual void DrawLabels(CDC& dc) = 0;
     virtual void ReScale() {}
+    bool IsRangeDue() const { return m_due.level == ChartChange::kScale; }
     void KeepRange();      // it was just set: only the labels are due, whatever was before
     void Prepare(CDC& dc); // what is due before drawing
 

@@ -100,12 +100,14 @@ void CVScalePane::ReScale() {
 }
 
 bool CVScalePane::SetRange(double min, double max) {
-    if (!(min < max)) return false;
+    if (m_bNoData || !(min < max)) return false;
     m_scale.dMin = min;
     m_scale.dMax = max;
     m_scale.dRange = max - min;
+    UpdateLogRange();
     m_bPartOfData = false;
     KeepRange();
+    m_pane.StoreScale();
     return true;
 }
 
@@ -114,9 +116,7 @@ bool CVScalePane::CompressScale(double delta) {
     const double max = m_scale.dMax - delta;
     double min = m_scale.dMin + delta;
     if (m_bLog && min < 0.001 && min < max / 50) min = max / 50;
-    if (!SetRange(min, max)) return false;
-    UpdateLogRange();
-    return true;
+    return SetRange(min, max);
 }
 
 bool CVScalePane::Scroll(double delta) {
@@ -125,15 +125,14 @@ bool CVScalePane::Scroll(double delta) {
     const double max = m_scale.dMax - delta;
     if (m_bLog) { // the same height in logarithms
         if (max <= 0) return false;
-        m_logMax = Log(max);
-        m_logMin = m_logMax - m_logRange;
-        min = std::pow(10, m_logMin);
+        min = std::pow(10, Log(max) - m_logRange);
     }
     return SetRange(min, max);
 }
 
 void CVScalePane::ScrollPercent(int percent) {
     SetAutoScale(false);
+    if (IsRangeDue()) ReScale(); // a quick hand means the new symbol, not the range of the one before
     if (Scroll(percent * m_scale.dRange / 100)) m_pane.Invalidate();
 }
 
@@ -209,7 +208,6 @@ void CVScalePane::OnMouseMove(UINT, CPoint point) {
     }
     if (!CompressScale(ValueFromY(point.y - m_rect.top) - ValueFromY(m_yDrag - m_rect.top))) return;
     m_yDrag = point.y;
-    m_view.m_bVScaleDragged = true;
     m_pane.Invalidate();
 }
 

@@ -66,7 +66,7 @@ private:
     size_t DecimalsOf(int64_t step) const;
     Label PlaceMarker(double value, std::string text, COLORREF textColor, COLORREF backColor) const;
     void SpreadMarkers(std::vector<Label>& markers, const std::vector<double>& values) const;
-    bool SetRange(double min, double max); // false when it would turn over
+    bool SetRange(double min, double max); // by the user; false when it would turn over
     bool HasNegativePrices() const;
     void UpdateLogRange();
     void UpdateHeight();

@@ -10,6 +10,7 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
 #include <thread>
 
 using testing::Contains;
@@ -153,7 +154,6 @@ TEST(PriceScale, IsDraggedByHand) {
         EXPECT_LT(scale.GetInfo().dMin, before.dMin);
         EXPECT_FALSE(scale.IsAutoScale());
         EXPECT_EQ(chart.m_nAutoScale, 0);
-        EXPECT_TRUE(chart.m_bVScaleDragged);
         EXPECT_TRUE(scale.HandleLButtonUp(0, {-100, -100})); // wherever it happens
         EXPECT_FALSE(scale.CompressScale(before.dRange));    // would turn the range over
         EXPECT_LT(scale.GetInfo().dMin, scale.GetInfo().dMax);
@@ -250,15 +250,33 @@ TEST(PriceScale, ClicksAndAlertsMeanTheExactPriceAlsoBeforeItsTypeIsKnown) {
     EXPECT_NE(ParseDouble(asked.targets[3]), shown);
 }
 
-TEST(PriceScale, IsRememberedAlsoWhenTheDataComeLater) {
+class RememberedScale : public testing::Test {
+protected:
+    RememberedScale() {
+        chart.m_bRememberVScale = true;
+        chart.Show(ScriptedRecords::Bars(100));
+        Turn("NYSE:XYZ,5");
+    }
+    ~RememberedScale() override {
+        ChartPrefs().RemoveAll();
+        Prefs().m_bRememberVerticalScaling = m_allowed;
+    }
+    void Turn(const char* expression) {
+        chart.Price().ChangeExpr(expression, 0, false);
+        chart.PaintInvalid();
+    }
+
     TestChart chart;
-    const auto allowed = std::exchange(Prefs().m_bRememberVerticalScaling, 1);
     CVScalePane& scale = *chart.Price().GetVScale();
-    chart.m_bRememberVScale = true;
+
+private:
+    const int32_t m_allowed = std::exchange(Prefs().m_bRememberVerticalScaling, 1);
+};
+
+TEST_F(RememberedScale, ComesBackAlsoWhenTheDataComeLater) {
     scale.SetAutoScale(false);
     ChartPrefs().Store("NYSE:XYZ,5", {.info = {.dRange = 30, .dMax = 70, .dMin = 40, .pricetype = kPriceDecimal2}});
-    chart.Show(ScriptedRecords::Bars(100));
-    chart.Price().ChangeExpr("NYSE:XYZ,5", 0, false);
+    Turn("NYSE:XYZ,5");
     chart.RecordsReset(*chart.GetCurve());
     chart.PaintInvalid();
     EXPECT_EQ(scale.GetInfo().dMax, 70);
@@ -267,8 +285,43 @@ TEST(PriceScale, IsRememberedAlsoWhenTheDataComeLater) {
     scale.SetRect(scale.GetRect());                    // a layout comes before the paint
     chart.PaintInvalid();
     EXPECT_LT(scale.GetInfo().dMax, 60);
-    ChartPrefs().RemoveAll();
-    Prefs().m_bRememberVerticalScaling = allowed;
+}
+
+TEST_F(RememberedScale, IsEveryOneThatWasSetByHand) {
+    const auto pull = [&](CPane& pane) {
+        const CPoint at = pane.GetRect().CenterPoint();
+        pane.HandleLButtonDown(0, at);
+        pane.HandleMouseMove(0, {at.x, at.y + 40});
+        pane.HandleLButtonUp(0, {at.x, at.y + 40});
+    };
+    pull(chart.Price());
+    EXPECT_EQ(ChartPrefs().GetCount(), 0) << "it follows the prices";
+    for (const bool log : {false, true}) {
+        const std::function<void()> kWays[] = {[&] { scale.ScrollPercent(5); }, [&] { pull(scale); }, [&] { pull(chart.Price()); }};
+        for (const auto& set : kWays) {
+            scale.SetLog(log);
+            chart.PaintInvalid();
+            const ScaleInfo computed = scale.GetInfo();
+            set();
+            const ScaleInfo held = scale.GetInfo();
+            const int row = scale.YFromValue(50);
+            EXPECT_FALSE(held == computed);
+            Turn("NYSE:XYZ,15");
+            EXPECT_EQ(scale.GetInfo(), computed);
+            Turn("NYSE:XYZ,5");
+            EXPECT_EQ(scale.GetInfo(), held);
+            EXPECT_EQ(scale.YFromValue(50), row);
+        }
+    }
+}
+
+TEST_F(RememberedScale, IsThatOfTheSymbolWhichAQuickHandMeans) {
+    const double top = scale.GetInfo().dMax;
+    for (size_t bar = 0; bar < 100; ++bar) chart.records.Change(bar, {20, 21, 19, 20, 1});
+    chart.Price().ChangeExpr("NYSE:ABC,5", 0, false);
+    scale.ScrollPercent(5); // nothing was painted in between
+    ASSERT_TRUE(ChartPrefs().Lookup("NYSE:ABC,5"));
+    EXPECT_LT(ChartPrefs().Lookup("NYSE:ABC,5")->info.dMax, top / 2);
 }
 
 TEST(TimeScale, FindsTheBarOfEachColumn) {
