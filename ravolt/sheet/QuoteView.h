@@ -6,6 +6,7 @@
 #include "ravolt/sheet/PastedSymbols.h"
 #include "ravolt/sheet/SheetChains.h"
 #include "ravolt/sheet/SheetFiles.h"
+#include "ravolt/sheet/SheetMeaning.h"
 #include "ravolt/sheet/SheetSources.h"
 #include "ravolt/statistics/RavoltStatistics.h"
 
@@ -156,6 +157,7 @@ private:
     bool IsMeantForDialog() const;                     // Enter
     bool IsRowMeant() const;
     int MeantLine() const;
+    int WrittenLine() const; // of the stock that he has just written, while the frame is on the next line; else -1
     bool MayMeanFramed() const;
     int ChooseMeant();
     void GoOn(int line);
@@ -233,13 +235,9 @@ private:
     };
     std::vector<Replaced> m_replaced;
 
-    const QuoteRecord* m_added = nullptr;     // stays in sight until its quote has come or another row is chosen; only compared
-    const QuoteRecord* m_commented = nullptr; // since he has clicked: F2 again adds to it, since tables would have gone on; only compared
-    bool m_mayMeanOtherCell = false;          // Doubt::OtherCell
-    bool m_hasGoneSideways = false;           // since he has clicked a row: F2 may be meant for another column
-    int m_clickedColumn = -1;                 // none since he has come to this window
-    const QuoteRecord* m_written = nullptr;   // before the frame has gone to the next line; only compared
-    bool m_hasTakenBack = false;              // the stock that he has typed last: he goes on with the list
+    const QuoteRecord* m_added = nullptr; // stays in sight until its quote has come or another row is chosen; only compared
+    SheetMeaning m_meaning;
+    int m_clickedColumn = -1;   // none since he has come to this window
     int m_nextLine = -1;        // free, for the next stock: the frame is there behind a symbol, or goes back there behind its comment
     bool m_hasScrolled = false; // himself, since he placed the frame; the sheet does so, too, to show where a new symbol has gone
     FieldId m_editedField = Snap::Symbol;  // or that he has clicked since

@@ -143,7 +143,7 @@ bool EQuoteView::MayDelete(const char* verb) {
 void EQuoteView::DeleteRow() {
     if (CursorLine() >= m_rows.Count() || !MayDelete()) return;
     const bool wasStock = CurrentQuote() != nullptr;
-    m_hasTakenBack = wasStock && CurrentQuote() == m_written;
+    m_meaning.NoteDeletion(CurrentQuote());
     const auto remove = [this] {
         m_rows.Delete(CursorLine());
         RowsChanged();
@@ -188,7 +188,7 @@ std::string EQuoteView::MeantSymbol() const {
 
 // A symbol that he has typed or clicked elsewhere no longer means the row that he has just written.
 bool EQuoteView::FollowExpression(const std::string& expression) {
-    if (!SymbolPart(expression).empty() && !IsEditing() && GetFocus() != this) m_written = nullptr;
+    if (!SymbolPart(expression).empty() && !IsEditing() && GetFocus() != this) m_meaning.NoteOtherSymbol();
     return GridView::FollowExpression(expression);
 }
 
@@ -196,8 +196,7 @@ bool EQuoteView::FollowExpression(const std::string& expression) {
 int EQuoteView::LineOfSymbol(const std::string& symbol) const {
     const auto isIt = [&](const QuoteRecord* row) { return row && (IsSameSymbol(row->GetExpr(), symbol) || row->IsOption(symbol)); };
     if (isIt(CurrentQuote())) return CursorLine();
-    if (const int written = CursorLine() == m_nextLine ? m_rows.LineOf(m_written) : -1; written >= 0 && isIt(m_rows.QuoteAt(written)))
-        return written;
+    if (isIt(m_rows.QuoteAt(WrittenLine()))) return WrittenLine();
     int found = -1;
     for (int line = 0; line < m_rows.Count(); ++line) {
         const QuoteRecord* row = m_rows.QuoteAt(line);
@@ -209,13 +208,14 @@ int EQuoteView::LineOfSymbol(const std::string& symbol) const {
 // The menu bar's commands mean the symbol that he has typed since he chose a row, or for which the frame has gone on to a free line.
 bool EQuoteView::IsRowMeant() const { return IsCursorLatest() && CursorLine() != m_nextLine && !Frame().HasTypedSymbol(); }
 int EQuoteView::MeantLine() const { return IsRowMeant() ? CursorLine() : LineOfSymbol(MeantSymbol()); }
+int EQuoteView::WrittenLine() const { return CursorLine() == m_nextLine ? m_rows.LineOf(m_meaning.Written()) : -1; }
 
 // Who has typed the symbol only to look it up may mean the framed row.
 bool EQuoteView::MayMeanFramed() const { return CurrentQuote() && MeantLine() != CursorLine(); }
 
 // Who enters one stock with its position and comment after the other goes on at the free line from which he comes. -1: he does not.
 int EQuoteView::ChooseMeant() {
-    const int meant = MeantLine(), free = CursorLine() == m_nextLine && meant == m_rows.LineOf(m_written) ? m_nextLine : -1;
+    const int meant = MeantLine(), free = meant == WrittenLine() ? m_nextLine : -1;
     if (!IsRowMeant()) SetCursorLine(meant);
     SetFocus(); // as behind a new row
     return free;

@@ -33,7 +33,7 @@ bool EQuoteView::OnTyped(const std::string& text) {
     if (m_editedField == Snap::Symbol || !row) return false;
     if (row->IsSum() || row->GetComment(m_editedField) == text) return true;
     row->SetComment(m_editedField, text);
-    m_commented = row;
+    m_meaning.NoteComment(row);
     HoldOrder(kNextEntryMs);
     m_resortNeeded |= m_order.field == m_editedField;
     RefreshLine(CursorLine());
@@ -287,7 +287,7 @@ bool EQuoteView::OnEdited(const std::string& text, UINT key) {
     SetCurrentRow(WithoutGap(line + (key == VK_UP ? -1 : stays ? 0 : 1)), line > first); // of several the charts show the last
     if (m_editedField == Snap::Symbol && !stays && !m_rows.At(CursorLine())) {
         m_nextLine = CursorLine();
-        m_written = written;
+        m_meaning.NoteSymbol(written);
     }
     if (m_order.field == m_editedField) {
         if (m_rows.At(CursorLine()))

@@ -35,7 +35,9 @@ void EQuoteView::SetCurrentRow(int line, bool link) {
 // ---- Keys
 
 // Behind the deletion of the last row he hasn't chosen the free line that comes up.
-bool EQuoteView::IsFreeLineMeant() const { return !m_rows.At(CursorLine()) && (!HasComeUp() || m_hasTakenBack || !m_rows.Count()); }
+bool EQuoteView::IsFreeLineMeant() const {
+    return !m_rows.At(CursorLine()) && (!HasComeUp() || m_meaning.HasTakenBack() || !m_rows.Count());
+}
 
 bool EQuoteView::IsFramedMeant() const {
     return m_rows.At(CursorLine()) ? GridView::IsFramedMeant() : IsEditing() || (GetFocus() == this && IsFreeLineMeant());
@@ -55,13 +57,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         return;
     }
     constexpr uint64_t kLookMs = 5000, kUnseenMs = 1500; // at each row's charts; from a text's end
-    constexpr UINT kSideways[] = {VK_LEFT, VK_RIGHT, VK_TAB}, kFar[] = {VK_HOME, VK_END, VK_PRIOR, VK_NEXT};
-    const bool isSideways = std::ranges::count(kSideways, key), isFar = std::ranges::count(kFar, key);
-    m_hasGoneSideways |= isSideways;
-    if (isSideways || isFar || (key == VK_SPACE && (IsKeyPressed(VK_SHIFT) || IsKeyPressed(VK_CONTROL))))
-        m_mayMeanOtherCell = true;
-    else if (key != VK_DELETE)
-        m_mayMeanOtherCell = false; // he follows the frame
+    m_meaning.NoteKey(key, IsKeyPressed(VK_SHIFT) || IsKeyPressed(VK_CONTROL));
     if (key == VK_SPACE || key == VK_UP || key == VK_DOWN) HoldOrder(kLookMs);
     switch (key) {
     case VK_RETURN:
@@ -77,7 +73,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_DELETE:
         if (flags & KF_REPEAT) return; // there is no way back for the next rows
         if (HoveredColumn() >= 0) return DeleteColumn(HoveredColumn(), NameAtCursor());
-        DoubtCursor(std::exchange(m_mayMeanOtherCell, false)   ? Doubt::OtherCell
+        DoubtCursor(m_meaning.TakeDoubtOfDelete()              ? Doubt::OtherCell
                     : HasJustClosedAlarmList()                 ? Doubt::AlertList
                     : TickCount64() < m_textClosed + kUnseenMs ? Doubt::TextClosed
                                                                : DoubtOfKey());
@@ -86,9 +82,7 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     default: {
         const bool isAtFreeLine = !m_rows.At(CursorLine());
         GridView::OnKeyDown(key, repeat, flags);
-        // At the end of a list Up leads to the stock that he has just typed, unless a sort has taken that elsewhere.
-        if (key == VK_UP && isAtFreeLine && m_rows.LineOf(m_written) >= 0 && m_rows.At(CursorLine()) != m_written)
-            m_mayMeanOtherCell = true;
+        if (key == VK_UP && isAtFreeLine && m_rows.LineOf(m_meaning.Written()) >= 0) m_meaning.NoteWayUp(m_rows.At(CursorLine()));
     }
     }
 }
@@ -138,7 +132,7 @@ void EQuoteView::BeginCommentEdit(int column) {
     if (IsEditing() || !row || row->IsSum()) return; // which shows none
     if (!IsCommentField(m_strip.FieldAt(column))) return;
     MeanField(m_strip.FieldAt(column));
-    BeginEdit(CursorLine(), column, row->GetComment(m_editedField), row != m_commented);
+    BeginEdit(CursorLine(), column, row->GetComment(m_editedField), !m_meaning.AddsToComment(row));
 }
 
 // Also one below it, where the arrows have gone since.
@@ -171,7 +165,7 @@ void EQuoteView::EditClickedCell() {
     if (TellsSlip()) return;
     const int entry = EntryColumn();
     const bool isLeft = entry < 0 && MayMeanFramed(); // the row: he has typed another symbol since
-    if (std::exchange(m_hasGoneSideways, false) || isLeft) {
+    if (m_meaning.TakeDoubtOfF2() || isLeft) {
         if (isLeft) SetCursorLine(CursorLine());
         const std::string meant = entry < 0 ? "the symbol " + NameAtCursor() : ColumnTitle(entry);
         return Frame().SetNote(Format("F2 changes %s here. Press it again for that, or click another cell first.", meant), this);
@@ -192,7 +186,7 @@ void EQuoteView::EditClickedCell() {
 // ---- The mouse
 
 void EQuoteView::OnHeaderClick(int column) {
-    m_mayMeanOtherCell = true;
+    m_meaning.NoteTitleClick();
     const FieldId field = m_strip.FieldAt(column);
     m_clickedColumn = column;
     if (m_switches.sortLocked || !FindQuoteField(field).IsSortable()) return;
@@ -204,8 +198,7 @@ void EQuoteView::OnHeaderClick(int column) {
 
 void EQuoteView::OnLineClick(int line, int column) {
     m_clickedColumn = column;
-    m_mayMeanOtherCell = m_hasGoneSideways = false;
-    m_commented = nullptr;
+    m_meaning.NoteRowClick();
     MeanField(m_strip.FieldAt(column));
     SetCurrentRow(line, true);
 }
