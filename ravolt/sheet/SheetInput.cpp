@@ -171,15 +171,13 @@ void EQuoteView::EditClickedCell() {
         return Frame().SetNote(Format("F2 changes %s here. Press it again for that, or click another cell first.", meant), this);
     }
     m_editedField = m_clickedField; // also behind a new symbol or a heading that he has edited on his way down the comments
-    const bool isEntry = IsCommentClicked() || (m_strip.Find(m_editedField) >= 0 && IsPositionField(m_editedField));
+    const bool isPosition = IsPositionField(m_editedField) && m_strip.Find(m_editedField) >= 0; // also of a line that can have none
     const bool meansOther = !IsCursorLatest() && MeantLine() != CursorLine();
-    if (isEntry && meansOther && MeantLine() < 0) return ShowNotice(MeantSymbol() + " isn't in this quote sheet.");
-    if (IsCommentClicked())
-        return meansOther ? EditMeantComment(m_strip.Find(m_editedField)) : BeginCommentEdit(m_strip.Find(m_editedField));
+    if ((entry >= 0 || isPosition) && meansOther && MeantLine() < 0) return ShowNotice(MeantSymbol() + " isn't in this quote sheet.");
+    if (entry >= 0 && isPosition) return meansOther ? EditMeantPosition() : EditPosition(m_editedField, !IsCursorLatest());
+    if (entry >= 0) return meansOther ? EditMeantComment(entry) : BeginCommentEdit(entry);
     const QuoteRecord* row = m_rows.At(CursorLine());
     if (row && row->IsSum() && IsCommentField(m_editedField)) return RefuseComment(m_editedField); // it would go itself
-    row = m_strip.Find(m_editedField) >= 0 && IsPositionField(m_editedField) ? CurrentQuote() : nullptr;
-    if (row && row->MayEditPosition()) return meansOther ? EditMeantPosition() : EditPosition(m_editedField, !IsCursorLatest());
     BeginCellEdit();
 }
 
