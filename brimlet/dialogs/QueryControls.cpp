@@ -33,12 +33,6 @@ void SetButtonPicture(const CWnd& dialog, UINT id, const char* picture) {
     if (const CBitmap* bitmap = LoadBitmap(picture, kSide); button && bitmap) button->SetBitmap(*bitmap);
 }
 
-std::string WithCommas(const std::vector<std::string>& words) {
-    std::string list;
-    for (const std::string& word : words) list += (list.empty() ? "" : ",") + word;
-    return list;
-}
-
 std::string KeywordsOfTyped(const std::string& typed) {
     std::string keywords;
     bool inQuotes = false;

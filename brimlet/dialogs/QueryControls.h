@@ -18,7 +18,6 @@ void TypeBehindList(const CWnd& dialog, UINT closed, UINT symbols, UINT keywords
 void SetButtonPicture(const CWnd& dialog, UINT id, const char* picture);
 
 // Blanks part typed keywords, except in quotation marks. A query parts them by commas.
-std::string WithCommas(const std::vector<std::string>& words);
 std::string KeywordsOfTyped(const std::string& typed);
 std::string TypedKeywords(const std::string& keywords);
 

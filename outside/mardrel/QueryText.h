@@ -1,4 +1,4 @@
-// The readers of the text form of a query and of its lists, for both sides of the library: name='value' name="value" name=value
+// The text form of a query and of its lists, for both sides of the library: name='value' name="value" name=value
 #pragma once
 #include "platform/core/include/Text.h"
 
@@ -14,6 +14,12 @@ inline std::vector<std::string> ReadWordList(std::string text, std::string_view 
     for (const std::string& piece : Split(text, ','))
         if (std::string word = Trim(piece); !word.empty()) words.push_back(std::move(word));
     return words;
+}
+
+inline std::string WithCommas(const std::vector<std::string>& words) {
+    std::string list;
+    for (const std::string& word : words) list += (list.empty() ? "" : ",") + word;
+    return list;
 }
 
 struct QueryPair {
