@@ -95,8 +95,12 @@ void AlarmTree::NoteTouch() {
     m_isInDoubt = false;
     m_isChosen = true;
     Frame().GetToolbarExpression(m_named, false, false);
+    LeaveMainWindow();
+}
+
+// A menu gives that the keys again. They no longer mean the line that he had selected there, or the note that he was writing.
+void AlarmTree::LeaveMainWindow() {
     CInPlaceEdit::NoteChoice();
-    // A menu of the main window gives that the keys.
     const std::vector<CView*> views = Frame().ChildViews();
     if (auto* top = views.empty() ? nullptr : dynamic_cast<CQView*>(views.front())) top->ReleaseSelection();
 }
@@ -310,13 +314,15 @@ HTREEITEM AlarmTree::MeantBy(CPoint client) const {
 }
 
 HTREEITEM AlarmTree::Press(CPoint client) {
-    const bool wasInDoubt = m_isInDoubt, wasChosen = m_isChosen;
-    const std::string named = m_named;
-    NoteTouch();
-    m_toSelect = 0; // he has chosen since
     const HTREEITEM meant = MeantBy(client);
-    m_isInDoubt = m_seen.HaveJustMoved() || (wasInDoubt && !meant); // beside the rows he chooses nothing
-    if (!meant) m_isChosen = wasChosen, m_named = named;
+    if (meant) {
+        NoteTouch();
+        m_toSelect = 0; // he has chosen since
+    } else {
+        LeaveMainWindow();
+        m_touch.Stay(*this);
+    }
+    m_isInDoubt |= m_seen.HaveJustMoved();
     return meant;
 }
 

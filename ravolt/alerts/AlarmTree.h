@@ -66,6 +66,7 @@ private:
     void OnTitleChanged(const CAlarmSymbol& symbol) override;
     void OnAlarmsSaved(bool fired) override;
     void LoadImages();
+    void LeaveMainWindow();
     void InsertAll();
     void ShowHint(); // how to add the first one
     void Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap);
