@@ -204,7 +204,6 @@ bool CGlimberApplication::LookupSymbols(std::string& symbols) {
         listed = ReadWordList(symbols, kAfterSymbol);
     for (const std::string& symbol : *picked.As<CVariant::Texts>())
         if (std::ranges::count(listed, symbol) == 0) listed.push_back(symbol);
-    symbols.clear();
-    for (const std::string& symbol : listed) symbols += (symbols.empty() ? "" : ",") + symbol;
+    symbols = WithCommas(listed);
     return true;
 }

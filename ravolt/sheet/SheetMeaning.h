@@ -17,7 +17,7 @@ public:
     void NoteComment(const QuoteRecord* row) { m_commented = row; }
     void NoteSymbol(const QuoteRecord* stock) { m_written = stock; } // before the frame has gone to the next line; null: a heading, say
     void NoteOtherSymbol() { m_written = nullptr; }                  // typed or clicked elsewhere
-    void NoteDeletion(const QuoteRecord* stock) { m_hasTakenBack = stock && stock == m_written; } // null: of another row
+    void NoteDeletion(const QuoteRecord* stock);                     // null: of another row
 
     // ---- What the next key may mean. F2 and Delete are in doubt once: pressed again, they mean what is in the frame.
     bool TakeDoubtOfDelete() { return std::exchange(m_mayMeanOtherCell, false); }

@@ -35,6 +35,7 @@ TEST(SheetMeaning, FollowsWhatHeHasDone) {
         {{type(&stock), row, remove(&stock)}, "list "},
         {{type(&stock), remove(&stock), remove(&other)}, ""},
         {{type(&stock), elsewhere, remove(&stock)}, ""},
+        {{type(&stock), comment, remove(&stock), remove(&stock)}, ""}, // another one in the same place
         {{type(nullptr), remove(nullptr)}, ""},
     };
     for (const auto& test : kCases) {
