@@ -72,6 +72,7 @@ public:
     virtual bool GetToolbarInterval(std::string& /*text*/) const { return false; }
     virtual bool HasTypedSymbol() const { return false; } // which no window has taken yet
     virtual void EnableToolbarSymbol(bool /*enable*/) {}
+    virtual void LeaveClosedInterval() {}                                             // that of a window which closes
     virtual void ForwardKeyToToolbar(UINT /*character*/, CWnd* /*from*/ = nullptr) {} // which gets the keys back behind Enter
     virtual void AddRecentSymbol(const std::string& /*symbol*/) {}
     virtual std::string TranslateSymbol(const std::string& text) const { return text; } // the user's own short names

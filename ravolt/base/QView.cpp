@@ -28,6 +28,12 @@ void CQView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     CView::OnKeyDown(key, repeat, flags);
 }
 
+void CQView::OnDestroy() {
+    const bool hadInterval = !Interval().empty();
+    CView::OnDestroy();
+    if (hadInterval) Frame().LeaveClosedInterval();
+}
+
 LRESULT CQView::OnWindowRequest(WPARAM code, LPARAM argument) {
     const auto text = [&] { return std::string(argument ? reinterpret_cast<const char*>(argument) : ""); };
     const auto stream = [&]() -> StreamData& { return *reinterpret_cast<StreamData*>(argument); };

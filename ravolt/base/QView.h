@@ -16,6 +16,7 @@ public:
     virtual bool Initialize(bool /*restoring*/) { return true; }                       // false: the window is not wanted after all
     virtual bool FollowExpression(const std::string& /*expression*/) { return false; } // of the expression bar
     virtual ExprLink Link() const { return {kLinkNever, kLinkNever}; }                 // what of it the window takes, and when
+    virtual std::string Interval() const { return ""; }                                // which the expression bar shows; empty: it has none
     virtual bool FollowOption(const std::string& /*symbol*/, SymbolLink /*side*/) { return false; } // chosen in an option montage
     virtual void FollowPair(const std::string& /*request*/) {}                                      // such as "# PAIR IBM 1 XYZ 2"
     virtual void SetSymbolLink(SymbolLink /*link*/) {}                                              // as its caption button would
@@ -39,6 +40,7 @@ public:
     virtual void OnFrameSizeChanged(const WINDOWPOS&) {} // moved, sized, minimised, restored
 
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
+    void OnDestroy() override;
 
     void SafeInvalidate(BOOL erase = TRUE) {
         if (!m_bSuppressRedraw) Invalidate(erase);

@@ -192,14 +192,19 @@ void ChartExpression::ShowNotice() {
 // ---- Texts
 
 // The bar keeps "All Sessions" of a chart that shows days until he goes back to minutes.
+std::string ChartExpression::Interval() const {
+    const std::string expression = Kept();
+    const size_t comma = FindTopLevelComma(expression);
+    if (comma == std::string::npos) return "";
+    const std::string interval = expression.substr(comma + 1, expression.find(',', comma + 1) - comma - 1);
+    return m_allSessions && !interval.ends_with(kAllSessions) ? interval + std::string(kAllSessions) : interval;
+}
+
 void ChartExpression::ShowInToolbar() const {
     const std::string expression = Kept();
     if (expression.empty()) return;
-    const size_t interval = FindTopLevelComma(expression);
-    const size_t more = interval == std::string::npos ? interval : expression.find(',', interval + 1);
-    std::string shown = expression.substr(0, more);
-    if (m_allSessions && interval != std::string::npos && !shown.ends_with(kAllSessions)) shown += kAllSessions;
-    Frame().ShowExpressionInToolbar(shown, {.tickWord = true, .lastDay = StoredLastDay()});
+    const std::string interval = FindTopLevelComma(expression) == std::string::npos ? "" : "," + Interval();
+    Frame().ShowExpressionInToolbar(SymbolPart(expression) + interval, {.tickWord = true, .lastDay = StoredLastDay()});
 }
 
 std::string ChartExpression::Asked() const {

@@ -30,6 +30,7 @@ public:
     const std::string& Applied() const { return m_strExpr; } // last, with the filter
     int32_t StoredLastDay() const { return m_quote.StoredLastDay(); }
     DlgBASFilter& TickFilter() { return m_tickFilter; }
+    std::string Interval() const; // as the expression bar writes it
     void ShowInToolbar() const;
     void UpdateCaption();
     void ShortenPriceText(std::string& text) const;                              // two decimals for shares, when wanted

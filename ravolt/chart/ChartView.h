@@ -74,6 +74,7 @@ public:
     bool Initialize(bool fromWorkspace) override;
     bool FollowExpression(const std::string& expression) override;
     ExprLink Link() const override { return m_link; }
+    std::string Interval() const override { return m_expression.Interval(); }
     bool FollowOption(const std::string& symbol, SymbolLink side) override;
     void FollowPair(const std::string& request) override;
     void SetSymbolLink(SymbolLink link) override;

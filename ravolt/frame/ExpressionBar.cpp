@@ -156,7 +156,7 @@ void ExpressionBar::NoteRestored(const ExprLink& link) {
 }
 
 void ExpressionBar::Show(std::string expression, const ShowExpressionOptions& options) {
-    CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
+    CComboBox* symbolBox = SymbolBox();
     if (!symbolBox || (!options.apply && (m_isReturning || IsTyping()))) return;
     NoteLinkedContract(SymbolPart(expression), options.lastDay);
     m_frame.KeepRefusal("");
@@ -169,17 +169,7 @@ void ExpressionBar::Show(std::string expression, const ShowExpressionOptions& op
     DropTyped();
     m_onlyFor = options.topViewOnly ? Frame().GetTopView() : nullptr;
     const size_t comma = expression.rfind(',');
-    if (comma != std::string::npos) {
-        const std::vector<std::string> parts = Split(expression.substr(comma + 1), ':');
-        std::string interval = parts[0];
-        if (interval.starts_with('0')) interval = options.tickWord || HasAllSessionTicks() ? "Tick" : "";
-        if (!interval.empty()) intervalBox->SetWindowText(interval);
-        if (!interval.empty() && !options.apply)
-            m_strToolbarInterval = interval;                        // what a symbol that begins like an interval leaves in force
-        if (HasFocus(*intervalBox)) intervalBox->SetEditSel(0, -1); // the next symbol is typed over it
-        WholeDayBox()->EnableWindow();                              // until the interval is looked at, below
-        WholeDayBox()->SetCheck(parts.size() > 1 ? BST_CHECKED : BST_UNCHECKED);
-    }
+    if (comma != std::string::npos) ShowInterval(expression.substr(comma + 1), options);
     symbolBox->SetWindowText(expression.substr(0, comma));
     symbolBox->EnableWindow();
     if (HasFocus(*symbolBox)) symbolBox->SetEditSel(0, -1);
@@ -188,8 +178,36 @@ void ExpressionBar::Show(std::string expression, const ShowExpressionOptions& op
         Apply();
     } else
         m_strToolbarSymbol = expression.substr(0, comma);
-    RefreshWholeDay(intervalBox->GetWindowText());
+    RefreshWholeDay(IntervalBox()->GetWindowText());
     NameInRows();
+}
+
+void ExpressionBar::ShowInterval(const std::string& text, const ShowExpressionOptions& options) {
+    CComboBox& box = *IntervalBox();
+    const std::vector<std::string> parts = Split(text, ':');
+    std::string interval = parts[0];
+    if (interval.starts_with('0')) interval = options.tickWord || HasAllSessionTicks() ? "Tick" : "";
+    if (!interval.empty()) box.SetWindowText(interval);
+    if (!interval.empty() && !options.apply) m_strToolbarInterval = interval; // what a symbol that begins like an interval leaves in force
+    if (HasFocus(box)) box.SetEditSel(0, -1);                                 // the next symbol is typed over it
+    WholeDayBox()->EnableWindow();                                            // until the interval is looked at
+    WholeDayBox()->SetCheck(parts.size() > 1 ? BST_CHECKED : BST_UNCHECKED);
+}
+
+// Beside a sheet's symbol it would look as if a window showed that, and the next chart would take it.
+void ExpressionBar::LeaveClosedInterval() {
+    if (!SymbolBox() || IsTyping() || Frame().IsReadingWorkspace()) return;
+    const CQView* shown = nullptr; // the topmost, or rather the one which the next symbol turns
+    for (const CView* view : Frame().ChildViews()) {
+        const auto* window = dynamic_cast<const CQView*>(view);
+        if (!window || window->Interval().empty()) continue;
+        if (Frame().GetTopView() == window) return; // it has shown its own
+        const bool follows = window->Link().m_nSymbolLink == kLinkAlways;
+        if (!shown || (follows && shown->Link().m_nSymbolLink != kLinkAlways)) shown = window;
+    }
+    if (!shown) return;
+    ShowInterval(shown->Interval(), {.tickWord = true});
+    RefreshWholeDay(IntervalBox()->GetWindowText());
 }
 
 void ExpressionBar::NameInRows() const {

@@ -30,6 +30,7 @@ public:
     bool GetExpression(std::string& text, bool map, bool withInterval);
     bool GetInterval(std::string& text) const; // false when the box is empty
     void Show(std::string expression, const ShowExpressionOptions& options);
+    void LeaveClosedInterval();                   // for that of the windows which are left
     void Apply();                                 // what is typed or shown, to the windows that take it
     void BeginRestore() { m_restored.emplace(); } // a workspace's windows tell what they show
     void NoteRestored(const ExprLink& link);      // of the one that has told: what always follows the bar knows what stood there
@@ -81,6 +82,7 @@ private:
     void WriteAtRest(UINT character);
     void TellTyped() const; // in the status line, as long as the bar itself is hidden
     void NameInRows() const;
+    void ShowInterval(const std::string& text, const ShowExpressionOptions& options); // with its sessions
     void OnFocusLeft();
     void OnIntervalFocused();
     void SelectInterval();

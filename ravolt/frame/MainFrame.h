@@ -61,6 +61,7 @@ public:
     bool GetToolbarInterval(std::string& text) const override;
     bool HasTypedSymbol() const override;
     void EnableToolbarSymbol(bool enable) override;
+    void LeaveClosedInterval() override;
     void ForwardKeyToToolbar(UINT character, CWnd* from) override;
     std::string TranslateSymbol(const std::string& text) const override;
     void AddRecentSymbol(const std::string& symbol) override;

@@ -84,6 +84,11 @@ bool CMainFrame::HasTypedSymbol() const { return m_expression && m_expression->H
 void CMainFrame::EnableToolbarSymbol(bool enable) {
     if (m_expression) m_expression->EnableSymbol(enable);
 }
+void CMainFrame::LeaveClosedInterval() {
+    PostFunction([this, frame = m_hWnd] { // once the next window has come up
+        if (IsWindow(frame) && m_expression) m_expression->LeaveClosedInterval();
+    });
+}
 void CMainFrame::ForwardKeyToToolbar(UINT character, CWnd* from) {
     if (m_expression && IsWindowEnabled()) m_expression->ForwardKey(character, from);
 }

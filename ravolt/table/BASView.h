@@ -37,6 +37,7 @@ public:
     bool Initialize(bool restoring) override;
     bool FollowExpression(const std::string& expression) override { return SetExpression(expression, false, false), true; }
     ExprLink Link() const override { return {m_link.m_nSymbolLink, IsTape() ? int16_t(kLinkNever) : m_link.m_nIntervalLink}; }
+    std::string Interval() const override;
     bool FollowOption(const std::string& symbol, SymbolLink side) override;
     void FollowPair(const std::string& request) override;
     void OnCaptionButton(CaptionBarControl& button) override;

@@ -17,6 +17,7 @@ public:
     ChildWindowKind GetKind() const override { return kind; }
     bool FollowExpression(const std::string& text) override { return expression = text, true; }
     ExprLink Link() const override { return link; }
+    std::string Interval() const override { return IntervalPart(expression); }
     void SaveState(StreamData& stream) const override { stream.PutString(expression); }
     bool LoadState(StreamData& stream) override {
         expression = stream.GetString();

@@ -395,6 +395,24 @@ TEST(ExpressionBar, ShowsWhatAWindowShows) {
     }
 }
 
+TEST(ExpressionBar, LeavesTheIntervalOfAClosedChart) {
+    BarFrame frame;
+    frame.Open().expression = "IBM,5:255";
+    ListeningView& other = frame.Open();
+    other.expression = "ABC,15";
+    other.link = {kLinkWhenActive, kLinkWhenActive};
+    frame.Open(); // a sheet
+    ListeningView& closed = frame.Open();
+    closed.expression = "XYZ,D";
+    frame.bar.Show("XYZ,D", {});
+    closed.GetParentFrame()->DestroyWindow();
+    PumpUntilIdle();
+    EXPECT_EQ(frame.Text(kInterval), "5") << "the next symbol turns that chart";
+    std::string interval;
+    EXPECT_TRUE(frame.bar.GetInterval(interval));
+    EXPECT_EQ(interval, "5");
+}
+
 TEST(ExpressionBar, TellsTheWindows) {
     BarFrame frame;
     ListeningView &below = frame.Open(), &top = frame.Open();
