@@ -34,9 +34,9 @@ static constexpr CommandRow kCommands[] = {
     {ID_EXPORT_QUOTE_FILE, "&QuoteFile...", "Save the sheet with its rows, positions and layout"},
     {ID_IMPORT_QUOTE_FILE, "&QuoteFile...", "Replace the sheet by a saved one"},
     {ID_EXPORT_SYMBOLS, "&Symbols...", "Save the symbols as a list"},
-    {ID_IMPORT_SYMBOLS, "&Symbols...", "Replace the rows by the symbols of a list"},
+    {ID_IMPORT_SYMBOLS, "&Symbols...", "Add the symbols of a list, or replace the rows by them"},
     {ID_EXPORT_SYMBOLS_AND_TOTALS, "&Symbols plus Totals && Comments...", "Save symbols, comments, totals and dividers as a list"},
-    {ID_IMPORT_SYMBOLS_AND_TOTALS, "&Symbols plus Totals && Comments...", "Replace the rows by such a list"},
+    {ID_IMPORT_SYMBOLS_AND_TOTALS, "&Symbols plus Totals && Comments...", "Add such a list, or replace the rows by it"},
     {ID_INTERNAL_STATISTICS, "Internal St&atistics", ""},
     {ID_INTERNAL_SETTINGS, "Internal S&ettings", ""},
 };
