@@ -94,6 +94,13 @@ with Desk() as desk:
         desk.press("Escape")
         desk.gets_keys("Ravolt *")
 
+    # A chart that he closes takes its interval with it.
+    desk.menu("File", "New", "Bar Chart")
+    desk.type("GE,D\n")
+    desk.sees("*:GE,D --*")
+    desk.press("ctrl+F4")
+    desk.until(lambda: desk.field("Interval:").text == "5", "the interval of the chart that is left")
+
     # He looks through the hot lists, and down one of them, and still means what the charts show.
     desk.menu("File", "New", "Hot List...")
     desk.click("OK", inside="Hot Lists")
