@@ -251,7 +251,7 @@ void ChartCommands::OnRememberVScale() {
     const int answer =
         AfxMessageBox("Before this feature can be used, it must be enabled\r\nby visiting the main Preferences dialog, Charts "
                       "tab.\r\nOn the main menu, click View | Preferences.\r\n\r\nGo there now?",
-                      MB_YESNO | MB_ICONQUESTION, "Auto-Store and -Recall of Vertical Scaling Preferences");
+                      MB_YESNO | MB_ICONQUESTION, "Auto-Score and -Recall of Vertical Scaling Preferences");
     if (CWnd* frame = Frame().GetFrameWindow(); frame && answer == IDYES) frame->SendMessage(WM_SHOW_OPTIONS_SHEET, kChartsPage);
 }
 

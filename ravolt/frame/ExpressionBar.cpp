@@ -196,7 +196,7 @@ void ExpressionBar::ShowInterval(const std::string& text, const ShowExpressionOp
 
 // Beside a sheet's symbol it would look as if a window showed that, and the next chart would take it.
 void ExpressionBar::LeaveClosedInterval() {
-    if (!SymbolBox() || IsTyping() || Frame().IsReadingWorkspace()) return;
+    if (!SymbolBox() || IsTyping()) return;
     const CQView* shown = nullptr; // the topmost, or rather the one which the next symbol turns
     for (const CView* view : Frame().ChildViews()) {
         const auto* window = dynamic_cast<const CQView*>(view);

@@ -85,6 +85,7 @@ void CMainFrame::EnableToolbarSymbol(bool enable) {
     if (m_expression) m_expression->EnableSymbol(enable);
 }
 void CMainFrame::LeaveClosedInterval() {
+    if (IsReadingWorkspace()) return;     // which brings its own
     PostFunction([this, frame = m_hWnd] { // once the next window has come up
         if (IsWindow(frame) && m_expression) m_expression->LeaveClosedInterval();
     });

@@ -120,8 +120,9 @@ void CBarPane::OnReset() {
     Invalidate();
 }
 
+// Other windows' scales would overwrite it.
 void CBarPane::StoreScale() const {
-    if (Prefs().m_bRememberVerticalScaling) ChartPrefs().Store(m_strExpr, m_pVScale->GetState());
+    if (m_view.m_bRememberVScale && Prefs().m_bRememberVerticalScaling) ChartPrefs().Store(m_strExpr, m_pVScale->GetState());
 }
 
 void CBarPane::ChangeExpr(const std::string& expr, int curve, bool ticks) {

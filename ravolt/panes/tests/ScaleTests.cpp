@@ -315,6 +315,12 @@ TEST_F(RememberedScale, IsEveryOneThatWasSetByHand) {
     }
 }
 
+TEST_F(RememberedScale, IsOfChartsThatRememberIt) {
+    chart.m_bRememberVScale = false;
+    scale.ScrollPercent(5);
+    EXPECT_EQ(ChartPrefs().GetCount(), 0);
+}
+
 TEST_F(RememberedScale, IsThatOfTheSymbolWhichAQuickHandMeans) {
     const double top = scale.GetInfo().dMax;
     for (size_t bar = 0; bar < 100; ++bar) chart.records.Change(bar, {20, 21, 19, 20, 1});
