@@ -9,6 +9,8 @@
 
 #include <gmock/gmock.h>
 
+#include <set>
+
 namespace {
 
 constexpr int32_t kTradeTime = 1454515325; // 3 February 2016, 11:02:05 in New York
@@ -119,6 +121,30 @@ TEST_F(FastQuotes, ADayHasNoOpenBeforeItsFirstTrade) {
     // The feed tells only what is another number than the day before.
     Change({{F::FIELD_TOTAL_VOLUME, 100}, {F::FIELD_TICK_VOLUME, 1}, {F::FIELD_LAST, 10}});
     EXPECT_EQ(Text(Snap::Open) + ' ' + Text(Snap::Gap) + ' ' + Text(Snap::Net), "10.00 -0.25 -0.25");
+}
+
+TEST_F(FastQuotes, TheDayOfTheLastPriceIsToldWithItsFirstTrade) {
+    struct Sink : ISSSetSink {
+        std::set<int> told;
+        void OnUpdate(SnapshotSet*, uint8_t count, const uint8_t* ids) override { told.insert(ids, ids + count); }
+    } sink;
+    set->SetSink(&sink);
+    const auto change = [&](std::map<int32_t, double> values) {
+        Change(std::move(values));
+        sink.told.clear();
+        session.GetOperatorMgr().PumpSnapshotOperators();
+        session.Step();
+    };
+    constexpr int32_t kMorning = kTradeTime + 21 * 3600, kOpen = kMorning + 5400;
+    session.serverTime = UtcToMarket(kOpen + 60);
+    Quote().numbers.erase(F::FIELD_TRADING_DAY);
+    Quote().numbers.erase(F::FIELD_OPEN);
+    Quote().cleared = {F::FIELD_OPEN, F::FIELD_NONE};
+    change({{F::FIELD_TRADE_CHANGED, 1}, {F::FIELD_FORMT, 1}, {F::FIELD_TRADE, 10.4}, {F::FIELD_TRADE_TIME, kMorning}});
+    Quote().cleared = {F::FIELD_NONE};
+    change({{F::FIELD_FORMT, 0}, {F::FIELD_TRADE_TIME, kOpen}, {F::FIELD_LAST_TIME, kOpen}, {F::FIELD_LAST, 10.3}, {F::FIELD_OPEN, 10.3}});
+    EXPECT_THAT(sink.told, testing::Contains(Snap::CurrentDay));
+    set->SetSink(nullptr);
 }
 
 TEST_F(FastQuotes, AnotherContractBehindTheNameBeginsWithoutTicks) {
