@@ -1,4 +1,5 @@
 // Quotes of a running market, all the way from the host's request to its sink.
+#include "client/include/QuoteAge.h"
 #include "client/session/KwoMain.h"
 #include "tests/support/LiveHost.h"
 #include "tests/support/OwnProcess.h"
@@ -130,4 +131,16 @@ TEST(LiveQuotes, TheDelayedQuoteGoesOnWhenNobodyWantsTheOther) {
         ASSERT_TRUE(PumpFor(20000, [&] { return sink.changed.contains(kVolume); })) << trade;
     }
     pArkwellClient->DeleteSnapshotSet(delayed);
+}
+
+TEST(LiveQuotes, AnExchangesMorningMakesItsPricesOld) {
+    if (RunsInOwnProcess()) return;
+    LiveHost host(1, LiveHost::kWednesdayAtEleven + (7 * 60 + 55) * 60); // five to nine on Thursday in Tokyo
+    ASSERT_TRUE(host.Connect());
+    for (const auto& [symbol, isOld] : {std::pair("9984-TSE", true), std::pair("XYZ", false)}) {
+        const std::unique_ptr<SnapshotSet> set(pArkwellClient->CreateSnapshotSet(symbol));
+        set->Init();
+        ASSERT_TRUE(PumpFor(20000, [&] { return !Text(*set, kLast).empty(); })) << symbol;
+        EXPECT_EQ(IsFromEarlierDay(*set, kLast), isOld) << symbol;
+    }
 }

@@ -5,6 +5,7 @@
 #include "client/include/SplitShares.h"
 #include "client/operators/CustomPriceTypeOperator.h"
 #include "client/operators/SessionServices.h"
+#include "client/refdata/MarketTime.h"
 #include "client/refdata/Symbology.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
@@ -186,8 +187,21 @@ static bool NamesContract(const IQuote& quote) {
 }
 
 // Where the feed doesn't tell the trading day, it is that of the last price, in the exchange's own calendar.
+static IMarketInfo* MarketInfo() { return Globals().m_pQuillmod ? Globals().m_pQuillmod->GetMarketInfo() : nullptr; }
+
+// Tokyo's next morning is the same evening in New York.
+int64_t OpFastSnapshot::DayAtExchange(ETime time) const {
+    constexpr int kUnknown = -1;
+    IMarketInfo* market = MarketInfo();
+    const IQuote* quote = Source();
+    const int32_t utc = MarketToUtc(time);
+    const int offset = market && quote ? market->GetExchangeOffsetAt(utc, market->GetTimeZoneName(quote->GetSymbol())) : kUnknown;
+    if (offset == kUnknown) return SnapshotCore::DayAtExchange(time);
+    return (int64_t(utc) + offset * kSecondsPerMinute) / kSecondsPerDay;
+}
+
 static std::optional<uint32_t> DayOfLastPrice(const IQuote& quote) {
-    IMarketInfo* market = Globals().m_pQuillmod ? Globals().m_pQuillmod->GetMarketInfo() : nullptr;
+    IMarketInfo* market = MarketInfo();
     int32_t time = GetQuoteLong(quote, IQuote::FIELD_LAST_TIME);
     if (!time) time = GetQuoteLong(quote, IQuote::FIELD_TRADE_TIME);
     if (!time) time = GetQuoteLong(quote, IQuote::FIELD_RECORD_DATE_TIME); // the first record of a fund has no other

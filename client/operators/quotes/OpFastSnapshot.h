@@ -34,6 +34,7 @@ public:
     void RequestChunkData() override { ForceRefresh(); }
 
 private:
+    int64_t DayAtExchange(ETime time) const override;
     void OnQuoteUpdate(IQuote* quote) override;
     void OnQuoteError(IQuote* quote, int code) override;
     bool IsServed() const; // by the data manager that there is now; another one took its quotes along

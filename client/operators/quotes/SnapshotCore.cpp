@@ -327,8 +327,8 @@ ETime SnapshotCore::OriginOf(int16_t field) const {
 
 // Markets that don't close at midnight have none: what was traded a moment ago is news.
 bool SnapshotCore::IsFromEarlierDay(int16_t field) const {
-    const uint32_t now = m_session.GetServerETime().GetValue(), origin = OriginOf(field).GetValue();
-    return origin && origin / ETime::kDay < now / ETime::kDay && now - origin > ETime::kHour;
+    const ETime now = m_session.GetServerETime(), origin = OriginOf(field);
+    return origin != ETime() && origin + ETime::kHour < now && DayAtExchange(origin) < DayAtExchange(now);
 }
 
 bool SnapshotCore::WasKnownAt(int16_t field, ETime time) const {

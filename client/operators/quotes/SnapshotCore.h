@@ -51,7 +51,8 @@ protected:
         for (const uint8_t field : fields) m_changed.set(field);
         TellHost();
     }
-    virtual void NeedPart(uint8_t /*index*/) {} // somebody reads this place of the summary
+    virtual void NeedPart(uint8_t /*index*/) {}                                               // somebody reads this place of the summary
+    virtual int64_t DayAtExchange(ETime time) const { return time.GetValue() / ETime::kDay; } // counted from any one
     uint8_t ConvertedPriceType(uint8_t type) const;
     std::string WithDelay(std::string title) const;
 
