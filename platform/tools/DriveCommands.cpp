@@ -4,6 +4,8 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
+#include <iostream>
+
 namespace {
 
 // The words go on as they are: windows, screen, controls <window>, get, set, click, select, answer <message box's text> <number>, key,
@@ -24,8 +26,21 @@ int Drive(const Arguments& args) {
     return answer == "failed" || answer.starts_with("no such") || answer == "too few words" ? 1 : 0;
 }
 
+// A journey looks hundreds of times, and a process for each look would cost more than the look.
+int DriveByLines(const Arguments&) {
+    for (std::string line; std::getline(std::cin, line);) {
+        const Arguments words = Split(FromUtf8(line), '\t');
+        std::string answer, request;
+        for (size_t i = 1; i < words.size(); ++i) request += (i > 1 ? "\t" : "") + words[i];
+        AskProgram(uint32_t(ParseInt(words[0])), "drive", request, answer);
+        std::cout << ToUtf8(answer) << '\0' << std::flush;
+    }
+    return 0;
+}
+
 const Command kRows[] = {
     {"drive", "<process> <verb> [words...]", "works a program's windows: \"windows\", \"click 130 1\", \"picture main.png\" ...", Drive},
+    {"driver", "", "the same for each line that comes in, with tabs between the words; a zero byte ends an answer", DriveByLines},
 };
 const CommandRows s_rows(kRows);
 

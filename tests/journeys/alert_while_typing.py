@@ -44,7 +44,10 @@ with Desk() as desk:
 
     # Who was in another program comes back with a click, which does what it means.
     set_alert()
-    desk.run(str(desk.installation / "bin/brimlet"))
+    ravolt, desk.process = desk.process, desk.run(str(desk.installation / "bin/brimlet"))
+    desk.sees("*All Headlines - 200 of *")
+    desk.gets_keys()
+    desk.process = ravolt
     desk.until(lambda: not [window for window in desk.screen() if "active" in window.state], "another program with the keys")
 
     def volume(symbol):  # in the sheet's last column, which the other program leaves free

@@ -1,9 +1,7 @@
 """When a stock is split, a sheet of options near the money goes on with those near the new price, and the bar with one that it has."""
-import time
+from desk import Desk
 
-from desk import LOOK, Desk
-
-with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sunday is over
+with Desk("2012-06-03 23:30") as desk:
     desk.until(desk.has_quotes, "quotes")
 
     def is_listed():
@@ -19,8 +17,7 @@ with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sun
     desk.type("\n")
     desk.click("SPL JUN12 170 Call", inside="Quote")
     desk.until(is_listed, "the chosen option in the bar")
-    while desk.status()[0] > 12 * 3600:
-        time.sleep(LOOK)
+    desk.pass_midnight("2012-06-04")
     desk.sees("SPL JUN12 95 Call", inside="Quote")
     desk.sees_no("SPL JUN12 70 Call", inside="Quote")
     desk.until(is_listed, "an option that is still listed in the bar")

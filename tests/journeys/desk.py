@@ -5,6 +5,7 @@ import contextlib
 import ctypes
 import datetime
 import functools
+import mmap
 import os
 import pathlib
 import re
@@ -34,6 +35,10 @@ FIELDS = ("Edit", "ComboBox", "ListBox", "SysDateTimePick32")
 GREEN = (15, 138, 95)  # a lamp of the status line
 BUTTONS = 0x1F00  # of the mouse, in the server's answer
 KEYS = {"\n": "Return", "\b": "BackSpace", "\t": "Tab"}
+
+
+def new_york_time(moment):
+    return datetime.datetime.fromisoformat(moment).replace(tzinfo=NEW_YORK).timestamp()
 
 
 class Thing:
@@ -110,10 +115,14 @@ class Desk:
         self.user.mkdir(exist_ok=True)
         self.home = self.user / "suite"
         self.installation = SUITE
-        opened = datetime.datetime.fromisoformat(moment).replace(tzinfo=NEW_YORK).timestamp()
+        skipped = self.place / "skipped"
+        with open(skipped, "w+b") as file:
+            file.truncate(8)
+            self.skipped = ctypes.c_int64.from_buffer(mmap.mmap(file.fileno(), 8))
+        self.opened, self.began, self.speed = new_york_time(moment), int(time.time()), speed
         self.environment = {name: value for name, value in os.environ.items() if not name.startswith(("QT_", "XDG_", "WAYLAND_", "RAVOLT_"))}
         self.environment |= {"HOME": str(self.user), "RAVOLT_HOME": str(self.home), "RAVOLT_NO_CARDS": "1", "RAVOLT_DRIVE": "1",
-                             "RAVOLT_CLOCK": f"{opened:.0f}@{time.time():.0f}x{speed}"}
+                             "RAVOLT_CLOCK": f"{self.opened:.0f}@{self.began}x{speed}+{skipped}"}
         self.program, self.size = program, size
 
     # ---- The day's begin and end
@@ -185,6 +194,17 @@ class Desk:
         self.until(lambda: self.process.poll() is not None, "the program's end")
         assert self.process.returncode == 0, f"It ended with {self.process.returncode}"
 
+    def skip_to(self, moment):
+        """The clock of all programs shows it at once. Up to an hour is as if it had passed, a longer time as if the computer had slept."""
+        self.skipped.value = int((new_york_time(moment) - self.opened - (time.time() - self.began) * self.speed) * 1000)
+
+    def pass_midnight(self, date):
+        """Its last and first seconds go as they do, and the minutes around them at once. Splits are known a minute later."""
+        midnight = datetime.datetime.fromisoformat(date)
+        self.skip_to(str(midnight - datetime.timedelta(seconds=3)))
+        self.until(lambda: self.status()[0] < 12 * 3600, "midnight")
+        self.skip_to(str(midnight + datetime.timedelta(minutes=2)))
+
     def server(self, name):
         """The process of "market" or "daskel", which note where they run."""
         note = self.home / "run" / name
@@ -206,9 +226,20 @@ class Desk:
     # ---- What stands on the screen
 
     def drive(self, *words):
-        answer = subprocess.run([self.installation / "lib/ravolt/suite", "drive", str(self.process.pid), *map(str, words)], env=self.environment,
-                                capture_output=True, text=True)
-        return answer.stdout
+        """What the program answers, nothing before it can."""
+        self.driver.stdin.write(("\t".join(map(str, [self.process.pid, *words])) + "\n").encode())
+        self.driver.stdin.flush()
+        answer = b""
+        while not answer.endswith(b"\0"):
+            part = os.read(self.driver.stdout.fileno(), 1 << 20)
+            assert part, "The driver has ended"
+            answer += part
+        return answer[:-1].decode()
+
+    @functools.cached_property
+    def driver(self):
+        return subprocess.Popen([self.installation / "lib/ravolt/suite", "driver"], env=self.environment, stdin=subprocess.PIPE,
+                                stdout=subprocess.PIPE, stderr=self.log)
 
     def screen(self):
         return [Thing(line) for line in self.drive("screen").splitlines() if line.count("\t") >= 8]

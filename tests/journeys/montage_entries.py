@@ -133,7 +133,7 @@ with Desk() as desk:
     desk.answer("*Close it?", "Return")  # one too many
     desk.sees("Total", inside=MONTAGE)
 
-with Desk("2012-05-09 09:56", speed=60) as desk:  # within the hour BUSY goes from 64 over 65, and the strikes near the money with it
+with Desk("2012-05-09 09:56") as desk:  # within the hour BUSY goes from 64 over 65, and the strikes near the money with it
     desk.until(desk.has_quotes, "quotes")
     desk.type("BUSY\n")
     desk.menu("File", "New", "Option Montage")
@@ -142,7 +142,7 @@ with Desk("2012-05-09 09:56", speed=60) as desk:  # within the hour BUSY goes fr
     desk.menu("Option Montage", "Edit", "Position")
     desk.gets_keys("Position")
     desk.type("77")
-    desk.until(lambda: desk.status()[0] > 11 * 3600, "eleven o'clock", 120)
+    desk.skip_to("2012-05-09 10:55")
     desk.type("\n")
     desk.sees_no("BUSY EH", inside=MONTAGE)
     desk.menu("Option Montage", "Edit", "Position")

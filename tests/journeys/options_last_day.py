@@ -1,7 +1,5 @@
 """On the evening before options end and on their last morning their figures fit their prices, and after the close there are none."""
-import datetime
-import time
-from desk import NEW_YORK, Desk
+from desk import Desk
 
 MONTAGE = "*INDU*Vantriq*"
 
@@ -18,13 +16,6 @@ def ending():
         if len(figures) == 2:
             near.append(figures)
     return near
-
-
-def start_at(moment):
-    opened = datetime.datetime.fromisoformat(moment).replace(tzinfo=NEW_YORK).timestamp()
-    desk.environment["RAVOLT_CLOCK"] = f"{opened:.0f}@{time.time():.0f}"
-    desk.start()
-    desk.until(desk.has_quotes, f"quotes of {moment}")
 
 
 def fit_their_prices():
@@ -45,8 +36,9 @@ with Desk("2026-12-17 20:00", size="1900x1000") as desk:
     desk.press("ctrl+s")
     for moment in ("2026-12-18 10:30", "2026-12-18 17:00"):
         desk.end()
-        desk.until(lambda: not (desk.home / "run/market").exists(), "the end of the market, whose clock still is the old one")
-        start_at(moment)
+        desk.skip_to(moment)
+        desk.start()
+        desk.until(desk.has_quotes, f"quotes of {moment}")
         if moment.endswith("10:30"):
             desk.until(fit_their_prices, "the volatility of the market on the last morning")
     desk.until(lambda: desk.find("$INDU JAN27 *", inside=MONTAGE) and ending(), "the options after the close")

@@ -1,9 +1,7 @@
 """When a stock is split, an option's name means another strike: windows that are open show that one's past, and an alert on the old one ends,
 until it is confirmed for the new one. An alert that is set before the open of that morning counts today's shares, though the
 quote still tells Friday's price."""
-import time
-
-from desk import LOOK, Desk
+from desk import Desk
 
 
 def newest_close(window):
@@ -13,7 +11,7 @@ def newest_close(window):
     return min(below, key=lambda text: text.top).text if below else None
 
 
-with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sunday is over
+with Desk("2012-06-03 23:30") as desk:
     desk.until(desk.has_quotes, "quotes")
     desk.click("*XYZ,5 --*")
     desk.menu("File", "New", "Tabular Bar")
@@ -37,8 +35,7 @@ with Desk("2012-06-03 22:30", speed=30) as desk:  # three minutes before the Sun
     desk.menu("Window", "Tile Vertically")
     before = desk.market.last("SPL FI")
     desk.until(lambda: newest_close("*SPL FI,1 --*") == before, "the last price of the old option")
-    while desk.status()[0] > 12 * 3600:
-        time.sleep(LOOK)
+    desk.pass_midnight("2012-06-04")
 
     desk.answer("SPL has been split, and SPL FI names another option now.*Your alert on it has ended*", "Return")
     for window in ("NYSE:SPL FI,5 --", "NYSE:SPL FI,1 --", "NYSE:SPL FI --", "NYSE:SPL FI,T --"):  # the chart, the bars, the depth and the tape

@@ -1,8 +1,6 @@
 """An option that he held to its end stays over, also when a list replaces the rows: its name means next year's option by then. A sheet with
 a whole chain goes on with the next month, without a strike that he has deleted."""
-import datetime
-import time
-from desk import NEW_YORK, Desk
+from desk import Desk
 
 SHEET = "[Ww]atch*"
 
@@ -44,10 +42,8 @@ with Desk("2027-01-15 15:00") as desk:  # a Friday
     desk.menu("Window", "Tile Vertically")
     desk.press("ctrl+s")
     desk.end()
-    desk.until(lambda: not (desk.home / "run/market").exists(), "the end of the market, whose clock is still Friday's")
 
-    tuesday = datetime.datetime(2027, 1, 19, 10, 30, tzinfo=NEW_YORK).timestamp()
-    desk.environment["RAVOLT_CLOCK"] = f"{tuesday:.0f}@{time.time():.0f}"
+    desk.skip_to("2027-01-19 10:30")  # a Tuesday
     desk.start()
     desk.sees("XYZ FEB27 10 Call", inside="Quote")
     desk.sees_no("*JAN27*", inside="Quote")

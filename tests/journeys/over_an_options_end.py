@@ -1,9 +1,6 @@
 """The windows of an option and its alerts say that it has expired, left open over its end and after the next start: by then its name means
 next year's. Who types it anew gets that one, and nothing of the old one."""
-import datetime
-import time
-
-from desk import LOOK, NEW_YORK, Desk
+from desk import Desk
 
 
 def say_so():
@@ -17,7 +14,7 @@ def say_so():
     desk.answer("XYZ XI has expired.", "Return", inside="Ravolt")
 
 
-with Desk("2026-12-18 22:45", speed=30) as desk:  # its last Friday is over in two and a half minutes, which a busy machine needs
+with Desk("2026-12-18 23:30") as desk:  # its last Friday
     desk.until(desk.has_quotes, "quotes")
     desk.menu("File", "New", "Bar Chart")
     desk.until(lambda: len(desk.find("NYSE:XYZ,5 -- *")) == 2, "a chart that isn't linked")
@@ -47,8 +44,7 @@ with Desk("2026-12-18 22:45", speed=30) as desk:  # its last Friday is over in t
     desk.type("3\n")
     desk.sees_no("Untriggered Alert*")
     desk.menu("Window", "Tile Vertically")
-    while desk.status()[0] > 12 * 3600:
-        time.sleep(LOOK)
+    desk.pass_midnight("2026-12-19")
     say_so()
     desk.press("ctrl+s")
     desk.press("ctrl+shift+a")
@@ -68,9 +64,7 @@ with Desk("2026-12-18 22:45", speed=30) as desk:  # its last Friday is over in t
     desk.click("No", inside="Save Workspace")
     desk.click("Yes", inside="Close Data Manager?")
     desk.until(lambda: desk.process.poll() is not None, "the program's end")
-    desk.until(lambda: not (desk.home / "run/market").exists(), "the end of the market, whose clock is still Saturday's")
-    monday = datetime.datetime(2026, 12, 21, 10, 30, tzinfo=NEW_YORK).timestamp()
-    desk.environment["RAVOLT_CLOCK"] = f"{monday:.0f}@{time.time():.0f}"
+    desk.skip_to("2026-12-21 10:30")
     desk.start()
     say_so()
     desk.press("ctrl+shift+a")

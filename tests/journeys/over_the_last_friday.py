@@ -3,7 +3,7 @@ from desk import Desk
 
 SHEET = "[Ww]atch*"
 
-with Desk("2026-12-18 19:00", speed=300) as desk:  # the last evening of December's options
+with Desk("2026-12-18 23:30") as desk:  # the last evening of December's options
     def listed():
         return "".join(file.read_text("cp1252") for file in (desk.home / "program/Options").glob("*XYZ.sym"))
 
@@ -22,4 +22,6 @@ with Desk("2026-12-18 19:00", speed=300) as desk:  # the last evening of Decembe
 
     desk.click("XYZ", inside=SHEET)
     desk.sees("NYSE:XYZ,5 -- *")
-    desk.until(lambda: "JAN27" in (now := listed()) and "DEC26" not in now, "the next day's list", 200)
+    desk.pass_midnight("2026-12-19")
+    desk.skip_to("2026-12-19 04:05")  # until then the old ones are listed
+    desk.until(lambda: "JAN27" in (now := listed()) and "DEC26" not in now, "the next day's list")

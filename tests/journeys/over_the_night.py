@@ -5,7 +5,7 @@ FIRED = "Triggered Alert on NYSE:XYZ"
 BOOK = "NYSE:XYZ -- XYZ Common Stock"
 REGIONALS = BOOK + " - Regionals"
 
-with Desk("2026-12-31 16:30", speed=300) as desk:  # before a holiday, so that the morning brings no new quotes
+with Desk("2026-12-31 23:30") as desk:  # before a holiday, so that the morning brings no new quotes
     desk.until(desk.has_quotes, "quotes")
     desk.click("*XYZ,5 --*")
     desk.menu("File", "New", "Regionals")
@@ -19,7 +19,12 @@ with Desk("2026-12-31 16:30", speed=300) as desk:  # before a holiday, so that t
     desk.menu("Trigger")
     desk.sees("*, only a trial, *", inside=FIRED)
 
-    desk.until(lambda: desk.find("*, only a trial, 12/31/2026 *", inside=FIRED), "the date in the dialog", 200)
+    desk.pass_midnight("2027-01-01")
+    desk.until(lambda: desk.find("*, only a trial, 12/31/2026 *", inside=FIRED), "the date in the dialog")
     desk.sees("Last >= 900.00 (only a trial, 12/31/2026 *", inside="Alerts*")
-    for window in BOOK, REGIONALS:
-        desk.until(lambda: desk.find("12/31 19:59", inside=window), f"dates in {window}", 200)
+    desk.skip_to("2027-01-01 07:55")
+    for dated, time in (False, "19:59:??"), (True, "12/31 19:59"):  # half a day later they get their dates
+        for window in BOOK, REGIONALS:
+            desk.sees(time, inside=window)
+        if not dated:
+            desk.skip_to("2027-01-01 08:05")

@@ -1,9 +1,7 @@
 """A contract ends while its windows are open: each goes on to the next one, and an alert doesn't take the new price for a rise."""
-import time
+from desk import Desk
 
-from desk import LOOK, Desk
-
-with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before the third Friday is over
+with Desk("2026-12-18 23:30") as desk:  # the third Friday
     desk.until(desk.has_quotes, "quotes")
     desk.click("*XYZ,5 --*")
     desk.type("ES 1!,5\n")
@@ -17,8 +15,7 @@ with Desk("2026-12-18 23:15", speed=30) as desk:  # a minute and a half before t
         desk.until(lambda: len(desk.find(title)) > (kind == "Tabular Bar"), f"a window for {kind}")
     desk.menu("Window", "Tile Vertically")
 
-    while desk.status()[0] > 12 * 3600:
-        time.sleep(LOOK)
+    desk.pass_midnight("2026-12-19")
     desk.until(lambda: not desk.find("*DEC 2026*"), "the next contract in all titles")
     price = lambda units: f"{int(units) / 100:.2f}"
     quote = desk.market.ask("TICKS", "ES H7", 0, 2**31 - 1, "QUOTESONLY=T NTICS=1")[0]

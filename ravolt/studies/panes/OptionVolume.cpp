@@ -42,14 +42,14 @@ public:
     ~OptionVolumes() override { StopFollowing(); }
 
     void Request(const std::string& expression, bool tickChart) override {
-        constexpr UINT kMinuteMs = 60'000;
+        constexpr UINT kPeriodMs = 5000;
         if (FindTopLevelComma(expression) == std::string::npos) return;
         StudyInstance::Request(expression, true);
         StopFollowing();
         if (tickChart || IsFormula(SymbolPart(expression).c_str())) return;
         m_expression = expression;
         Download();
-        m_timer = SetThreadTimer(kMinuteMs, [this] {
+        m_timer = SetThreadTimer(kPeriodMs, [this] {
             if (m_day != DayOfLists()) Download();
         });
     }
