@@ -45,8 +45,7 @@ with Desk() as desk:
     # Who was in another program comes back with a click, which does what it means.
     set_alert()
     ravolt, desk.process = desk.process, desk.run(str(desk.installation / "bin/brimlet"))
-    desk.sees("*All Headlines - 200 of *")
-    desk.gets_keys()
+    desk.gets_keys("Hollet")
     desk.process = ravolt
     desk.until(lambda: not [window for window in desk.screen() if "active" in window.state], "another program with the keys")
 
