@@ -17,10 +17,15 @@ with Desk() as desk:
         desk.press("Return")
         desk.sees_no("Untriggered Alert*")
 
+    def trade():
+        """The market goes on with those of a while: XYZ has one within half a minute."""
+        desk.skip(30)
+        desk.thaw("market")
+
     def type_around_alert(begin, rest):
         set_alert()
         begin()
-        desk.thaw("market")
+        trade()
         desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
         desk.sees_no("Triggered Alert*")
         desk.type(rest)
@@ -54,7 +59,7 @@ with Desk() as desk:
         return max((text for text in [line, *desk.find(kind="text", inside="Watch List")] if text.top == line.top), key=lambda text: text.left)
 
     before = volume("XYZ").text
-    desk.thaw("market")
+    trade()
     desk.until(lambda: volume("XYZ").text != before, "a trade, which fires the alert")
     desk.click(volume("MSFT"))
     desk.sees("*MSFT,5 --*")
@@ -63,7 +68,7 @@ with Desk() as desk:
 
     # The dialog blocks nothing: what he types just as it opens arrives, and so does a click beside it.
     set_alert()
-    desk.thaw("market")
+    trade()
     fired = "Triggered Alert on NYSE:XYZ"
     desk.sees(fired)
     desk.type("IBM\n")
@@ -81,7 +86,7 @@ with Desk() as desk:
 
     # It may stay there: the next one comes, too.
     set_alert()
-    desk.thaw("market")
+    trade()
     for left in 2, 1:
         desk.until(lambda: len([window for window in desk.screen() if window.depth == 0 and window.text == fired]) == left, f"{left} dialogs")
         time.sleep(AIM)
@@ -91,7 +96,7 @@ with Desk() as desk:
     # A click in the sheet gives that the keys, also when it closes the menu of a text in the dialog.
     set_alert()
     desk.click(volume("ABC"))
-    desk.thaw("market")
+    trade()
     desk.sees(fired)
     time.sleep(AIM)
     desk.click(desk.field("Target:", inside=fired), button=3)
@@ -129,7 +134,7 @@ with Desk() as desk:
     desk.sees("*MSFT,5 --*")
     set_alert()
     desk.type("IBM\n")
-    desk.thaw("market")
+    trade()
     desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
     desk.sees_no("Triggered Alert*")
 
@@ -149,7 +154,7 @@ with Desk() as desk:
 
     # Two that wait come one after the other, with time to type between them.
     set_alert()
-    desk.thaw("market")
+    trade()
     desk.type("IBM\nMSFT\n" * 10 + "XYZ\nZZTOP\n")  # for some seconds, in which the alert is triggered
     desk.click("OK")
     desk.type("15\n")

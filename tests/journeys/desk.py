@@ -199,6 +199,9 @@ class Desk:
         """The clock of all programs shows it at once. Up to an hour is as if it had passed, a longer time as if the computer had slept."""
         self.skipped.value = int((new_york_time(moment) - self.opened - (time.time() - self.began) * self.speed) * 1000)
 
+    def skip(self, seconds):
+        self.skipped.value += seconds * 1000
+
     def pass_midnight(self, date):
         """Its last and first seconds go as they do, and the minutes around them at once. Splits are known a minute later."""
         midnight = datetime.datetime.fromisoformat(date)
