@@ -124,7 +124,6 @@ class Desk:
         self.environment |= {"HOME": str(self.user), "RAVOLT_HOME": str(self.home), "RAVOLT_NO_CARDS": "1", "RAVOLT_DRIVE": "1",
                              "RAVOLT_CLOCK": f"{self.opened:.0f}@{self.began}x{speed}+{skipped}"}
         self.program, self.size = program, size
-        self.seen = {}  # since when each text has stood on its place
 
     # ---- The day's begin and end
 
@@ -246,10 +245,7 @@ class Desk:
                                 stdout=subprocess.PIPE, stderr=self.log)
 
     def screen(self):
-        things = [Thing(line) for line in self.drive("screen").splitlines() if line.count("\t") >= 8]
-        now = time.monotonic()
-        self.seen = {(thing.text, thing.middle): self.seen.get((thing.text, thing.middle), now) for thing in things}
-        return things
+        return [Thing(line) for line in self.drive("screen").splitlines() if line.count("\t") >= 8]
 
     def find(self, text=None, kind=None, inside=None):
         """Everything of this text and kind; * stands for any others. `inside` is the title of a window."""
@@ -453,13 +449,9 @@ class Desk:
             return target.middle if isinstance(target, Thing) else target
 
         def aim():  # lines move while their quotes come, and dialogs as they open
-            thing = self.sees(target, inside=inside)
-            rest = self.seen[thing.text, thing.middle] + AIM - time.monotonic()
-            if rest > 0:
-                time.sleep(rest)
-                return thing.middle in [thing.middle for thing in self.find(target, inside=inside)] and thing.middle
-            self.seen.clear()  # the next one on the same place takes his time again, or it would be a double click
-            return thing.middle
+            place = self.sees(target, inside=inside).middle
+            time.sleep(AIM)
+            return place in [thing.middle for thing in self.find(target, inside=inside)] and place
 
         return self.until(aim, f"\"{target}\" at rest")
 

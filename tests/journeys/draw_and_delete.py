@@ -178,7 +178,7 @@ with Desk() as desk:
     # As a pane goes, those above it move down. A click that was on its way means the one that stood there.
     for study in ("Momentum", "MACD", "RSI"):
         desk.menu("Studies", study)
-    macd, rsi = ((chart.left + 400, desk.sees(f"{study}*", inside="*MSFT,D --*").top + 40) for study in ("MACD", "RSI"))
+    macd, rsi = ((chart.left + 400, desk.point(f"{study}*", inside="*MSFT,D --*")[1] + 32) for study in ("MACD", "RSI"))
     desk.hands("mousemove", *rsi, "click", 1, "sleep", 0.4, "key", "Delete", "mousemove", *macd, "sleep", 0.2, "click", 1, "key", "Delete")
     desk.answer("Remove the pane M*[?] Your last click was elsewhere.", "n")  # on a slow computer the mouse is there before the key
     desk.menu("Studies", "Remove All Studies")
