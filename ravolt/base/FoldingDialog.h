@@ -3,10 +3,11 @@
 #include "platform/ui/include/AnswerKeys.h"
 #include "platform/ui/include/Dialog.h"
 
-class CFoldingDialog : public CDialog {
+class CFoldingDialog : public CDialog, public GuardedQuestion {
 public:
     CFoldingDialog(UINT number, const std::string& title, std::span<const DlgRow> rows, void* record, CWnd* parent);
     static constexpr UINT kOptions = 1257, kFolded = 1258;
+    bool IsUnread() const override { return m_keys.IsUnread(); }
 
 protected:
     BOOL OnInitDialog() override;

@@ -395,10 +395,18 @@ class Desk:
         self.hands("key", "--delay", "40", *keys)
 
     def answer(self, question, key, inside=None):
-        """At a reader's pace: a question takes no key that comes before anybody can have read it."""
-        self.sees(question, inside=inside)
-        while time.sleep(1) or self.find(question, inside=inside):
-            self.press(key)
+        """Once it can have been read: a question takes no key before."""
+
+        def is_read():
+            for thing in self.screen():
+                window = thing if thing.depth == 0 else window
+                if fnmatchcase(thing.text, question) and fnmatchcase(window.text, inside or "*") and "active" in window.state:
+                    return "unread" not in window.state
+            return False
+
+        self.until(is_read, f"\"{question}\" with the keys, and time to read it")
+        self.press(key)
+        self.sees_no(question, inside=inside)
 
     def write(self, text, keyboard, *keys):
         """Into the field with the keys, on another country's keyboard: desk.write("ş", "tr", "scedilla")."""

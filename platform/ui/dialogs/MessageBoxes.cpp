@@ -142,12 +142,13 @@ private:
 };
 
 // Keeps a box open under fingers that mean another window: a bare letter presses a button, as Enter does.
-class TypedOn : public QObject {
+class TypedOn : public QObject, public GuardedQuestion {
 public:
     TypedOn(Cause cause, QMessageBox& box, NextEntry* next)
         : m_box(box), m_next(next), m_isNotice(cause != Cause::Command),
           m_keys(m_isNotice ? AnswerKeys::kReading : AnswerKeys::kUsualWord,
                  cause == Cause::Entry ? AnswerKeys::kGlance : AnswerKeys::kReading) {}
+    bool IsUnread() const override { return m_keys.IsUnread(); }
 
 private:
     bool eventFilter(QObject* to, QEvent* event) override {
@@ -228,6 +229,7 @@ int ShowBox(const std::string& text, UINT type, const std::string& caption, Caus
     }
     TypedOn typedOn(cause, box, next);
     if (cause != Cause::Command || buttons.size() > 1) { // what its user has caused, and has one answer, may go
+        typedOn.setParent(&box);
         box.installEventFilter(&typedOn);
         for (QWidget* child : box.findChildren<QWidget*>()) child->installEventFilter(&typedOn); // a click on the text takes the keys
     }

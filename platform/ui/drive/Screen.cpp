@@ -5,6 +5,7 @@
 #include "platform/ui/controls/TabWidget.h"
 #include "platform/ui/controls/TextWidget.h"
 #include "platform/ui/drawing/ReadableCanvas.h"
+#include "platform/ui/include/AnswerKeys.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/window/SurfacePeer.h"
 
@@ -94,9 +95,18 @@ std::string TextOf(const QWidget& widget) { // of the toolkit's own controls
     return widget.isWindow() ? FromQt(widget.windowTitle()) : "";
 }
 
+bool IsUnread(const QWidget& window) { // a question that takes no answer yet
+    const WindowPeer* peer = WindowPeer::Of(&window);
+    const auto* question = peer ? dynamic_cast<const GuardedQuestion*>(&peer->Wnd()) : nullptr;
+    for (const QObject* child : window.children())
+        if (!question) question = dynamic_cast<const GuardedQuestion*>(child);
+    return question && question->IsUnread();
+}
+
 std::string StateOf(const QWidget& widget) {
     std::string state;
     if (widget.isActiveWindow() && widget.isWindow()) state += "active ";
+    if (widget.isWindow() && IsUnread(widget)) state += "unread ";
     if (&widget == QApplication::focusWidget()) state += "focus ";
     if (!widget.isEnabled()) state += "disabled ";
     if (const auto* button = qobject_cast<const QAbstractButton*>(&widget); button && button->isChecked()) state += "checked ";

@@ -31,10 +31,22 @@ public:
         if (!m_read || now < m_read || isInWord) return kTyped;
         return letter ? kWaits : kAnswers;
     }
+    bool IsUnread() const {
+        const uint64_t now = TickCount64();
+        return !m_read || now < m_read || now < m_lastLetter + m_inWord;
+    }
 
 private:
     const uint64_t m_inWord, m_reading;
     uint64_t m_read = 0; // 0: nobody has seen the question yet
     uint64_t m_lastLetter = 0;
     char16_t m_letter = 0;
+};
+
+// What asks a question in that way. `suite drive screen` tells whether an answer would count by now.
+struct GuardedQuestion {
+    virtual bool IsUnread() const = 0;
+
+protected:
+    ~GuardedQuestion() = default;
 };

@@ -234,6 +234,7 @@ void NonClient::Paint(SurfacePeer& peer, bool active) {
         return;
     }
     painter->fillRect(all, active ? c.captionActive : c.captionIdle);
+    std::erase_if(peer.Surface()->texts, [&](const auto& shown) { return !client.contains(ToQt(shown.place).center()); });
     DrawBorder(*painter, all, active ? c.activeBorder : c.controlBorder);
     if (peer.shown != SW_SHOWMINIMIZED && Border(peer) > 1) // the client area lies in a line of its own
         DrawBorder(*painter, client.adjusted(-1, -1, 1, 1), c.line);
