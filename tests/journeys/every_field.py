@@ -1,225 +1,68 @@
-"""Every field of a quote is read in a sheet, for a stock, an option, a future, an index and a currency, and held against the market."""
-import datetime
-import re
-import struct
-import urllib.request
-from desk import NEW_YORK, Desk
+"""Every field of a quote is read in sheets, montages and single quotes, and held against the market."""
+import layouts
+from desk import Desk
+from quotes import FIELDS, compare, option_fields
 
-SYMBOLS = ("XYZ", "IBM AT", "ES 1!", "$INDU", "EUR A0-FX")
+SYMBOLS = "XYZ", "IBM AT", "ES 1!", "$INDU", "EUR A0-FX"
 COLUMNS, WIDTH = 50, 236  # a sheet has no more, and the longest name fits
-SYMBOL_FIELD, OTHER_FIELDS = 33, [*range(-106, -102), *range(-46, 256)]  # as sheets number them
+CELL = 2 * WIDTH  # of a single quote, with a name and a value
+SYMBOL = 33  # as layouts number the fields
+OTHERS = [field for field in [*range(-106, -102), *range(-46, 256)] if field not in (-42, -41, -20, -19, -1)]  # which nobody can choose
 
 
-class Quote:
-    """What the market says of a symbol, in words for the table below."""
-
-    def __init__(self, market, symbol):
-        _, self.name, unit, _, venues, _, self.opened, _ = market.ask("INFO", symbol)[0]
-        self.symbol, self.unit, self.home = symbol, float(unit), venues.split(",")[0]
-        before, today = market.ask("DAYS", symbol, 0, 2, 0)
-        self.open, self.high, self.low, self.last, self.volume, self.interest, self.trades = map(int, today[1:])
-        self.previous, self.day = int(before[4]), today[0]
-        self.newest = market.ask("TICKS", symbol, 0, 2**31 - 1, "TRADESONLY=T NTICS=5")
-        quotes = market.ask("TICKS", symbol, 0, 2**31 - 1, "QUOTESONLY=T NTICS=1")
-        self.bid, self.ask, self.bid_size, self.ask_size = map(int, quotes[0][2:6]) if quotes else [None] * 4
-        self.venues = quotes[0][6:8] if quotes else [None] * 2
-        self.net, self.range, self.gap = self.last - self.previous, self.high - self.low, self.open - self.previous
-        self.true_range = max(self.high, self.previous) - min(self.low, self.previous)
-        self.is_stock, self.is_contract = symbol == "XYZ", symbol in ("IBM AT", "ES 1!")
-        self.company = {}
-
-    def price(self, units, signed=False):
-        """None as it is: a cell without a value is empty."""
-        if units is None:
-            return None
-        text = f"{units * self.unit:{'+' if signed and units else ''}.{2 if self.unit == 0.01 else 4}f}"
-        return re.sub(r"(\.\d\d\d*?)0+$", r"\1", text)  # the third and fourth decimal are dropped when they are 0
-
-    def clock(self):
-        return datetime.datetime.fromtimestamp(int(self.newest[0][1]), NEW_YORK).strftime("%H:%M:%S")
-
-    def known(self, name, scale=1):
-        """A figure of the company's page."""
-        return self.company[name] * scale if self.is_stock else None
+def open_window(kind, layout):
+    name, ending = kind
+    (desk.home / f"program/Layouts/Default.{ending}").write_bytes(layout)
+    desk.menu("File", "New", name)
 
 
-def about(value, part=0.003):
-    """A number that the market doesn't tell itself, but nearly."""
-    return None if value is None else (value * (1 - part), value * (1 + part))
+def texts(title, width):
+    """Of the window in front, from left to right: for each height and column."""
+    places = {}
+    for text in sorted(desk.find(kind="text", inside=title), key=lambda text: text.left):
+        places.setdefault((text.top, (text.middle[0] - left) // width), []).append(text.text)
+    return places
 
 
-def stock(pattern):
-    return lambda q: re.compile(pattern) if q.is_stock else None
+def compare_columns(kind, write, typed, title, count, *more_fields):
+    """In as many windows as it takes to show all of them."""
+    def read():
+        lines = {}
+        for (top, column), (text, *_) in sorted(texts(title, WIDTH).items()):
+            lines.setdefault(top, {})[column] = text
+        if len(lines) != 1 + count:
+            return {}
+        titles, *rows = lines.values()
+        return {row[0]: {name: row.get(column, "") for column, name in titles.items()} for row in rows}
+
+    seen = set()
+    for first in range(len(OTHERS) // (COLUMNS - 1) * (COLUMNS - 1), -1, 1 - COLUMNS):  # the trades before the last need time to come
+        open_window(kind, write([SYMBOL, *OTHERS[first:first + COLUMNS - 1]], WIDTH))
+        desk.type(typed)
+        seen |= compare(desk, read, *more_fields)
+    return seen
 
 
-NUMBER, DATE, ANYTHING = r"-?\d+\.?\d*[KM]?", r"\d\d/\d\d/\d{4}", re.compile(".*")
-FIELDS = {
-    "Index": lambda q: SYMBOLS.index(q.symbol) + 1, "Symbol": lambda q: q.symbol,
-    "Title": lambda q: re.compile(r"IBM JAN\d\d 100 Call") if q.symbol == "IBM AT" else q.name, "Exchange": lambda q: q.home, "Delay": lambda q: 0, "Price Type": lambda q: 12 if q.unit == 0.01 else 14,
-    "Currency": lambda q: "$US", "InPreMkt": lambda q: "N", "IsOpen": lambda q: "Y", "Cleardown": lambda q: "N",
-    "Category": lambda q: {"XYZ": "Stock", "IBM AT": "Option", "$INDU": "Index"}.get(q.symbol, "Future"),
+def compare_cells(symbol):
+    def read():
+        cells = {name: "".join(value) for name, *value in texts("* -- *", CELL).values()}
+        return {symbol: cells} if cells.get("Symbol") == symbol else {}
 
-    "Open": lambda q: q.price(q.open), "High": lambda q: q.price(q.high), "Low": lambda q: q.price(q.low), "Last": lambda q: q.price(q.last),
-    "Last/ExtHrs": lambda q: q.price(q.last), "Yest": lambda q: q.price(q.previous),
-    "Settlement": lambda q: q.price(q.previous) if q.is_contract else None,
-    "AvgHL": lambda q: q.price((q.high + q.low) // 2), "AvgHLC": lambda q: q.price((q.high + q.low + q.last) // 3),
-    "AvgOHLC": lambda q: q.price((q.open + q.high + q.low + q.last) // 4), "AvgOC": lambda q: q.price((q.open + q.last) // 2),
-    "Net": lambda q: q.price(q.net, True), "Net%": lambda q: 100 * q.net / q.previous,
-    "NetSinceOpen": lambda q: q.price(q.last - q.open, True), "NetSinceOpen%": lambda q: 100 * (q.last - q.open) / q.open,
-    "Gap": lambda q: q.price(q.gap, True), "GapPct": lambda q: 100 * q.gap / q.previous,
-    "GapUnFld%": lambda q: 100 * (max(q.low - q.previous, 0) if q.gap > 0 else max(q.previous - q.high, 0)) / (abs(q.gap) or 1),
-    "Range": lambda q: q.price(q.range), "Range % Yest": lambda q: 100 * q.range / q.open,
-    "TrueRange": lambda q: q.price(q.true_range), "TrueRange % Yest": lambda q: 100 * q.true_range / q.previous,
-    "% In Range": lambda q: 100 * (q.last - q.low) / q.range,
-    "KOD - Key Of Day": lambda q: (q.last - (q.open + q.high + q.low) / 3) * q.unit,
-    "TIDX - Tarrow Index": lambda q: 100 * (q.high + q.low - 2 * q.open) / q.open,
-    "TKOD - Tarrow Key of Day": lambda q: FIELDS["KOD - Key Of Day"](q) + FIELDS["TIDX - Tarrow Index"](q),
-
-    "Volume": lambda q: q.volume, "Tick Vol": lambda q: q.trades, "Av Trd Siz": lambda q: q.volume / q.trades,
-    "Open Int": lambda q: q.interest if q.is_contract else None,
-    "Trd Size": lambda q: int(q.newest[0][3]) or None, "Trade Time": lambda q: q.clock(), "Trade Date": lambda q: q.day, "CurrDay": lambda q: q.day,
-    "Trd Exg": lambda q: q.newest[0][4][:4], "Time Since Trade": lambda q: re.compile(r"00:\d\d:\d\d"),
-    "Bid": lambda q: q.price(q.bid), "Ask": lambda q: q.price(q.ask), "B Bid": lambda q: q.price(q.bid), "B Ask": lambda q: q.price(q.ask),
-    "Bid Size": lambda q: q.bid_size, "Ask Size": lambda q: q.ask_size, "BBid Size": lambda q: q.bid_size, "BAsk Size": lambda q: q.ask_size,
-    "Bid Exg": lambda q: q.venues[0], "Ask Exg": lambda q: q.venues[1], "BBid Exg": lambda q: q.venues[0], "BAsk Exg": lambda q: q.venues[1],
-    "SizeBidxAsk": lambda q: f"{q.bid_size // 100} x {q.ask_size // 100}" if q.bid else None,
-    "Bid/Ask Spread": lambda q: q.price(q.ask - q.bid) if q.bid else None,
-    # These begin with the first trade or quote that the program hears of.
-    **{f"Trade {n}": lambda q, n=n: q.price(int(q.newest[n - 1][2])) if q.is_stock else ANYTHING for n in range(2, 6)},
-    **{name: lambda q: ANYTHING for name in ("Tick", "Tick Magnitude", "BBid Tick", "BAsk Tick")},
-
-    "VWAP": lambda q: about(q.average) if q.is_stock else None, "Day Val.": lambda q: about(q.average * q.volume) if q.is_stock else None,
-    "1-Year High": lambda q: q.known("52-week high"), "1-Year Low": lambda q: q.known("52-week low"),
-    "% In Yearly Range": lambda q: 100 * (q.last / 100 - q.known("52-week low")) / (q.known("52-week high") - q.known("52-week low")) if q.is_stock else None,
-    "Avg Vol": lambda q: q.known("Average volume"), "Unusual Volume": lambda q: q.volume / q.known("Average volume") if q.is_stock else None,
-    "Beta": lambda q: q.known("Beta"), "Shares Out.": lambda q: q.known("Shares outstanding", 1e-6), "EPS": lambda q: q.known("Earnings"),
-    "Market Capitalization": lambda q: q.last * q.known("Shares outstanding", 1e-8) if q.is_stock else None,
-    "P/E Ratio": lambda q: q.last / 100 / q.known("Earnings") if q.is_stock else None,
-    "Dividend Yield": lambda q: 10000 * q.known("Annual dividend") / q.last if q.is_stock else None,
-    "Dividend": lambda q: q.known("Annual dividend"), "Dividend Annual": lambda q: q.known("Annual dividend"),
-    "Cash Flow/Share": lambda q: q.known("Cash flow"), "Book Val/Share": lambda q: q.known("Book value"),
-    "Return On Equity": lambda q: q.known("Return on equity"), "Return On Assets": lambda q: q.known("Return on assets"),
-    "Revenue Growth Rate": lambda q: q.known("Revenue growth"), "E/S Growth Rate": lambda q: q.known("Earnings growth"),
-    "LT Debt Equity Ratio (QTR)": lambda q: q.known("Long-term debt to equity"), "Current  Ratio (QTR)": lambda q: q.known("Current ratio"),
-    "Financials Date": stock(r"\d\d/\d\d/\d\d"),
-
-    # From the service for research
-    "Float": lambda q: q.known("Float"), "Short Interest, Current Month": lambda q: q.known("Short interest"),
-    "Institutional Owned %": lambda q: q.known("Held by institutions"), "Insider Owned %": lambda q: q.known("Held by insiders"),
-    "Sector": lambda q: q.company["Sector"] if q.is_stock else None, "Industry": lambda q: q.company["Industry"] if q.is_stock else None,
-    "Current Ratio, Year End": lambda q: q.known("Current ratio"), "Book Value, MRQ": lambda q: q.known("Book value"),
-    "EPS Growth Rate, 1 year": lambda q: q.known("Earnings growth"), "Revenue Growth Rate, 1 year": lambda q: q.known("Revenue growth"),
-    **{field: lambda q, span=span, which=which: q.company[span][which] if q.is_stock else None
-       for span, fields in {
-           "This month": ("Month (Prev) Closing Price", "MTD Dividends Paid", "MTD % Price Return Adj", "MTD % Total Return Adj"),
-           "This quarter": ("Quarter (Prev) Closing Price", "QTD Dividends Paid", "QTD % Price Return Adj", "QTD % Total Return Adj"),
-           "This year": ("Year Beginning Price Adj", "YTD Cash Dividends Paid", "YTD % Price Return Adj", "YTD % Total Return Adj"),
-           "52 weeks": ("12 Month Beginning Price", "12 Month Dividend", "12 Month % Price Return", "12 Month % Total Return"),
-       }.items() for which, field in enumerate(fields)},
-    **{f"Moving Average, {days} Day": lambda q, days=days: about(sum(q.closes[-days:]) / days) if q.is_stock else None for days in (50, 150, 200)},
-    **{name: stock(DATE) for name in ("Dividend, Announced Date", "Dividend, Pay Date", "Dividend, Previous Ex-Date", "Dividend, Record Date")},
-    **{name: stock(NUMBER) for name in (
-        "Volume, 10 Day Average", "Volume, 25 Day Average", "Volume, 50 Day Average", "Volume, 3 Month Average", "Volume, MTD Average", "LT debt/cap",
-        "Price / Book Value", "PE Ratio, 5 Year High", "PE Ratio, 5 Year Low", "P/E Ratio, Historical Relative", "EPS Growth Rate, 3 year",
-        "EPS Growth Rate, 5 year", "Dividend Growth Rate, 1 year", "Net Profit Margin %", "Revenue Growth Rate, 3 year", "Sales per Share",
-        "Cash per Share", "Short Interest, Previous Month", "Short Interest, Monthly Change", "Short Interest, Monthly % Chg",
-        "Short Interest, YTD Change", "Short Interest, YTD % Change", "Short Interest, Ratio")},
-}
-
-
-def is_right(shown, wanted):
-    """Numbers are as exact as they are shown."""
-    if wanted is None or isinstance(wanted, str):
-        return shown == (wanted or "")
-    if isinstance(wanted, re.Pattern):
-        return bool(wanted.fullmatch(shown))
-    if not re.fullmatch(r"[+-]?\d*\.?\d+[KM]?", shown):
-        return False
-    scale = {"K": 1e3, "M": 1e6}.get(shown[-1], 1)
-    number = shown.rstrip("KM")
-    step = scale * 10.0 ** -len(number.partition(".")[2])
-    low, high = wanted if isinstance(wanted, tuple) else (wanted, wanted)
-    return low - step < float(number) * scale < high + step + 1e-9
-
-
-def look_up(quote, market, page):
-    """What the market tells of a stock beside its quote."""
-    bars = [list(map(int, bar)) for bar in market.ask("BARS", quote.symbol, 1, 0, 2**31 - 1, f"NBARS={24 * 60}") if bar[0] >= quote.opened]
-    quote.average = sum((high + low + last) / 300 * volume for _, _, high, low, last, volume, _ in bars) / sum(bar[5] for bar in bars)
-    quote.closes = [int(day[4]) / 100 for day in market.ask("DAYS", quote.symbol, 0, 201, 0)[:-1]]
-    for row in re.findall("<tr>(.*?)</tr>", page):
-        cells = [number_in(re.sub("<.*?>", "", cell)) for cell in re.findall("<td.*?>(.*?)</td>", row)]
-        if cells and cells[2] != "":  # several figures of one name
-            quote.company[cells[0]] = cells[1:]
-        elif cells:
-            quote.company |= {cells[0]: cells[1], cells[3]: cells[4]}
-
-
-def number_in(text):
-    return float(text.strip("+%").replace(",", "")) if re.fullmatch(r"[+-]?[\d,]+(\.\d+)?%?", text) else text
-
-
-def layout(fields):
-    """A sheet's layout file of these fields."""
-    element = lambda code, pack, *values: bytes([code]) + struct.pack(pack, *values)
-    body = element(0, "<B", 0) + element(8, "<B5i8B32s", 60, -11, 0, 0, 0, 400, *[0] * 8, b"Arial") + element(1, "<H", len(fields))
-    for field in fields:
-        body += element(1, "<H", WIDTH) + element(1, "<H", field & 0xFFFF)
-    body += element(2, "<i", 1) + element(1, "<H", 60) + element(2, "<i", 1)
-    return b"\1\0" + element(0xB8, "<I", len(body)) + body
-
-
-def read():
-    """The titles by their columns, and for each symbol its texts."""
-    lines = {}
-    for text in desk.find(kind="text", inside="Quote"):
-        lines.setdefault(text.top, {})[(text.middle[0] - sheet.left) // WIDTH] = text.text
-    rows = {line.get(0): line for line in lines.values()}
-    return rows.pop("Symbol", {}), rows
-
-
-def is_read():
-    """Trades go on meanwhile, so each cell is to be right at one time or another."""
-    global titles
-    now, rows = read()
-    if now == titles or set(rows) != set(SYMBOLS):
-        return False
-    page = urllib.request.urlopen(f"http://127.0.0.1:{market.port}/premium?symbols=XYZ").read().decode("cp1252")
-    wrong.clear()
-    for symbol in SYMBOLS:
-        quote = Quote(market, symbol)
-        if quote.is_stock:
-            look_up(quote, market, page)
-        for column, title in now.items():
-            shown, wanted = rows[symbol].get(column, ""), FIELDS.get(title, lambda q: None)(quote)
-            if is_right(shown, wanted):
-                right.add((symbol, title))
-            elif (symbol, title) not in right:
-                wrong[symbol, title] = shown, wanted
-    if not wrong:
-        titles = now
-    return not wrong
+    desk.type(symbol + "\n")
+    return compare(desk, read)
 
 
 with Desk(size="12000x400") as desk:
     desk.until(desk.windows, "the first windows")  # they would open over the new workspace
     desk.menu("File", "New", "Workspace")
+    desk.server("market")
     desk.menu("File", "New", "Quote Sheet")
     frame = desk.sees("Quote", kind="AfxFrameOrView42")
-    desk.click((frame.left + 200, frame.top + 14), times=2)
-    desk.type("\n".join(SYMBOLS) + "\n")
-    sheet = desk.sees(kind="AfxFrameOrView42", inside="Quote")
-    desk.server("market")
-    market = desk.market
-    titles, right, wrong = {}, set(), {}
-    for first in range(len(OTHER_FIELDS) // (COLUMNS - 1) * (COLUMNS - 1), -1, 1 - COLUMNS):  # the trades before the last need time to come
-        fields = [SYMBOL_FIELD, *OTHER_FIELDS[first:first + COLUMNS - 1]]
-        (desk.home / "program/Layouts/Default.qsl").write_bytes(layout(fields))
-        desk.menu("Quote Sheet", "Layout", "Load Default")
-        desk.answer("Replace the columns and the look of this window with those of the default layout?", "y")
-        try:
-            desk.until(is_read, "the market's values")
-        finally:
-            print(*(f"{symbol}, {title}: {shown!r}, and the market says {wanted!r}" for (symbol, title), (shown, wanted) in wrong.items()), sep="\n")
-    unseen = set(FIELDS) - {title for _, title in right}
-    assert not unseen, f"No sheet offers {unseen}"
+    desk.click((frame.left + 200, frame.top + 14), times=2)  # the next ones fill the desk, too
+    left = desk.sees(kind="MDIClient").left
+    seen = compare_columns(("Quote Sheet", "qsl"), layouts.sheet, "\n".join(SYMBOLS) + "\n", "Quote", len(SYMBOLS))
+    seen |= compare_columns(("Option Montage", "opl"), layouts.montage, "IBM\n", "*IBM -- *", 4, option_fields)
+    open_window(("SingleQuote", "sql"), layouts.single_quote([SYMBOL, *OTHERS], CELL))
+    for symbol in SYMBOLS:
+        seen |= compare_cells(symbol)
+    assert seen >= set(FIELDS), f"No window offers {set(FIELDS) - seen}"
