@@ -1,6 +1,4 @@
 """An alert's dialog waits for whoever types, and when he has stopped for long, it takes nothing from him: he goes on where he was."""
-import time
-
 from desk import AIM, Desk
 
 with Desk() as desk:
@@ -89,7 +87,7 @@ with Desk() as desk:
     trade()
     for left in 2, 1:
         desk.until(lambda: len([window for window in desk.screen() if window.depth == 0 and window.text == fired]) == left, f"{left} dialogs")
-        time.sleep(AIM)
+        desk.hands("sleep", AIM)
         desk.click(desk.sees("OK", inside=fired))
     desk.sees_no(fired)
 
@@ -98,7 +96,7 @@ with Desk() as desk:
     desk.click(volume("ABC"))
     trade()
     desk.sees(fired)
-    time.sleep(AIM)
+    desk.hands("sleep", AIM)
     desk.click(desk.field("Target:", inside=fired), button=3)
     desk.sees(kind="QMenu")
     desk.click(volume("ABC"))

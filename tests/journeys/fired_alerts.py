@@ -1,5 +1,4 @@
 """Fired alerts' dialogs stand beside his work: they leave him the keys until he clicks into one, hide no question, and go with their alerts."""
-import time
 from fnmatch import fnmatchcase
 
 from desk import AIM, Desk
@@ -36,7 +35,7 @@ with Desk() as desk:
         desk.press("shift+Tab", "Up", "Return")  # at or above, so the next trade fires it
         desk.sees_no("Untriggered Alert*")
     first, middle, last = desk.until(lambda: len(open_ones()) == 3 and open_ones(), "three dialogs")
-    time.sleep(AIM)
+    desk.hands("sleep", AIM)
 
     # A click into a box gives it the keys, also when he has begun with another dialog. Behind the answer he is where he was.
     def click_target(symbol):
@@ -75,7 +74,7 @@ with Desk() as desk:
 
     # A letter chooses in a list to which he has gone. The fourth has come by now.
     fourth, = desk.until(lambda: set(open_ones()) - {middle}, "the one that had to wait")
-    time.sleep(AIM)
+    desk.hands("sleep", AIM)
     for direction in "At or Below*", "At or Above*":
         desk.click(desk.field("Direction:", inside=fired(fourth)))
         desk.sees(direction, kind="cell")

@@ -1,6 +1,4 @@
 """The first minutes with the news program: a list, a story, its window, and a headline that he doesn't want."""
-import time
-
 from desk import Desk
 
 LIST = "Sample: XYZ, *"
@@ -57,7 +55,7 @@ with Desk(program="brimlet") as desk:
     read, other = [row[5] for row in desk.market.ask("NEWS", "list", "XYZ", "", "", "", 5)[3:]]
     desk.click(read[:30] + "*", inside=LIST, button=3)
     desk.sees("Toggle Flagged", kind="item")
-    time.sleep(3)  # it counts as read by now
+    desk.hands("sleep", 3)  # he reads on before he chooses, and it counts as read by now
     desk.menu("Toggle Flagged")
     desk.click(other[:30] + "*", inside=LIST)
     desk.sees_no(read, kind="cell", inside=LIST)
@@ -124,8 +122,7 @@ with Desk(program="brimlet") as desk:
     main = desk.sees("Hollet*", kind="AfxFrameOrView42")
     desk.click((main.left + main.width - 51, main.top + 15))
     desk.until(lambda: rows().width == usual, "the list at its place")
-    time.sleep(0.3)
-    assert all(cell.left + cell.width <= rows().left + usual for cell in desk.find(kind="cell", inside=title)), "a column lies outside"
+    desk.until(lambda: all(cell.left + cell.width <= rows().left + usual for cell in desk.find(kind="cell", inside=title)), "all columns in the list")
 
     # A template that he has named is among the recent files.
     desk.menu("File", "Save Template As...")

@@ -1,9 +1,9 @@
 """New headlines pop up while a message stands over the file dialog: behind the answer that has the keys again, and the name is mended."""
-import time
-
 from desk import Desk
 
-with Desk(speed=10) as desk:
+SPEED = 10  # for a headline every few seconds
+
+with Desk(speed=SPEED) as desk:
     ravolt, desk.program = desk.process, "brimlet"
     desk.start()
     news = desk.process
@@ -89,13 +89,16 @@ with Desk(speed=10) as desk:
     popup = desk.until(lambda: [each for each in desk.find("Hollet Alerts") if each.left < 800], "the pop-up in the middle")[0]
     for place, key in ((popup.left + 100, popup.top - 10), "alt+F4"), ((popup.left + 200, popup.top + popup.height - 12), "Escape"):
         desk.sees("Hollet Alerts")
-        time.sleep(0.6)  # once it has been seen
+        desk.hands("sleep", 0.6)  # once it has been seen
         desk.click(place)
         desk.gets_keys("Hollet Alerts")
         if key == "Escape":  # it stays meanwhile, also when no further headline comes
             desk.freeze("market")
             desk.hover((100, 600))
-            time.sleep(12)
+            desk.process = ravolt
+            late = desk.status()[0] + 12 * SPEED
+            desk.until(lambda: desk.status()[0] > late, "the moment after which it else has gone")
+            desk.process = news
             desk.gets_keys("Hollet Alerts")
             desk.thaw("market")
         desk.press("Delete", key)
@@ -119,7 +122,7 @@ with Desk(speed=10) as desk:
     desk.gets_keys("Hollet")
     desk.press("Home")
     popup = desk.sees("Hollet Alerts")
-    time.sleep(0.6)
+    desk.hands("sleep", 0.6)
     desk.click((popup.left + 100, popup.top - 10))
     desk.gets_keys("Hollet Alerts")
     desk.press("Escape")

@@ -1,6 +1,4 @@
 """Who answers fired alerts one after the other may click before he has seen the next one: that goes to its dialog or nowhere."""
-import time
-
 from desk import AIM, Desk
 
 FIRED = "Triggered Alert on NYSE:XYZ"
@@ -13,7 +11,7 @@ with Desk() as desk:
     def see_dialogs():
         """As many as have room."""
         shown = desk.until(lambda: len(found := desk.find(HEADLINE, inside=FIRED)) == 3 and found, "three dialogs")
-        time.sleep(AIM)
+        desk.hands("sleep", AIM)
         return {headline.text for headline in shown}
 
     def click_at_next(shown, place):

@@ -1,6 +1,4 @@
 """Delete takes the chosen symbol, wherever the sheet has sorted it to since."""
-import time
-
 from desk import Desk
 
 with Desk(speed=60) as desk:  # so that prices pass each other within seconds
@@ -13,7 +11,7 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
         """One that has just come to its line would be asked for. It may change places now, too, so the bar tells which one he has got."""
         def rests():
             symbol = symbols()[line]
-            time.sleep(1.3)
+            desk.hands("sleep", 1.3)
             return symbols()[line] == symbol and symbol
 
         desk.click(desk.sees(desk.until(rests, "a row at rest"), inside="Watch List*"))
@@ -131,7 +129,7 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     desk.menu("File", "New", "Quote Sheet")
     desk.type("AAA\nBBB\nCCC\nDDD\n")
     places = [map(str, desk.point(symbol, inside="Quote")) for symbol in ("AAA", "CCC")]
-    time.sleep(1.3)
+    desk.hands("sleep", 1.3)
     for place in places:
         desk.hands("mousemove", *place, "click", "1", "sleep", "0.3", "key", "Delete", "sleep", "0.15")
     desk.sees_no("CCC", inside="Quote")

@@ -1,6 +1,6 @@
 """A frozen data manager's prices don't grow old under "Ready" and green lamps. When it was killed and isn't wanted back, that is told."""
 import subprocess
-import time
+import types
 
 from desk import Desk
 
@@ -39,7 +39,9 @@ with Desk() as desk:
 
     # A script that starts it hidden, though it runs, takes no keys.
     assert desk.run(str(desk.installation / "lib/ravolt/daskel"), "HIDE").wait() == 0
-    time.sleep(1)
+    ravolt, desk.process = desk.process, types.SimpleNamespace(pid=desk.server("daskel"))
+    assert not desk.screen(), "The data manager shows itself"
+    desk.process = ravolt
     desk.gets_keys("Ravolt *")
 
     # One that a script has started without a screen can't be shown, which is told.
