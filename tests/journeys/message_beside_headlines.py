@@ -92,17 +92,17 @@ with Desk(speed=SPEED) as desk:
         desk.hands("sleep", 0.6)  # once it has been seen
         desk.click(place)
         desk.gets_keys("Hollet Alerts")
+        desk.freeze("market")  # or the next headline would bring it back at once
         if key == "Escape":  # it stays meanwhile, also when no further headline comes
-            desk.freeze("market")
             desk.hover((100, 600))
             desk.process = ravolt
             late = desk.status()[0] + 12 * SPEED
             desk.until(lambda: desk.status()[0] > late, "the moment after which it else has gone")
             desk.process = news
             desk.gets_keys("Hollet Alerts")
-            desk.thaw("market")
         desk.press("Delete", key)
         desk.sees_no("Hollet Alerts")
+        desk.thaw("market")
         desk.process = ravolt
         desk.gets_keys("Ravolt*")
         desk.press("Delete")  # it may still be meant for the pop-up
