@@ -30,6 +30,7 @@ LONGEST = 400  # seconds of one desk; CTest would leave its servers behind
 LOOK = 0.03
 AIM = 0.55  # from seeing something to a click on it; a dialog that opens unasked takes none before
 HOLD = 0.04  # of a button, and from one click to the next
+STROKE = 0.1  # from one key to the same; a quicker one counts as the finger's bounce
 STEPS = 8  # of a pull with the mouse
 FIELDS = ("Edit", "ComboBox", "ListBox", "SysDateTimePick32")
 GREEN = (15, 138, 95)  # a lamp of the status line
@@ -392,7 +393,7 @@ class Desk:
 
     def press(self, *keys):
         """"Delete", "ctrl+a", "alt+F4" ..."""
-        self.hands("key", "--delay", "40", *keys)
+        self.hands("sleep", STROKE, "key", "--delay", "40", *keys)
 
     def answer(self, question, key, inside=None):
         """Once it can have been read: a question takes no key before."""
