@@ -29,6 +29,9 @@ protected:
 private:
     void DrawSeries(CDC& dc);
     bool LastBarFalls() const;
+    void TakeScale(bool hasBars); // else they are still those of the expression before
+    bool IsOutgrown(const ScaleInfo& scale) const;
+
     std::string m_strExpr;                 // under which its scale is remembered
     double m_dClickPrice = kNoCursorValue; // what "Csr %" refers to
     int32_t m_nClickRecord = 0;            // and "# Bars"
