@@ -79,8 +79,8 @@ private:
     void OnIntervalChanged();
     void TakeIntervalAsSymbol(const std::string& text);
     void WriteSymbol(const std::string& text); // in its box, and the keys go on there
-    void WriteAtRest(UINT character);
-    void TellTyped() const; // in the status line, as long as the bar itself is hidden
+    bool GoesOn(UINT character);               // typed beside the main window, where the keys were in that
+    void TellTyped() const;                    // in the status line, as long as the bar itself is hidden
     void NameInRows() const;
     void ShowInterval(const std::string& text, const ShowExpressionOptions& options); // with its sessions
     void OnFocusLeft();

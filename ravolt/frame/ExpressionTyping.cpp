@@ -6,8 +6,10 @@
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Clipboard.h"
+#include "platform/ui/include/Edit.h"
 #include "platform/ui/include/Notice.h"
 #include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/IntervalText.h"
@@ -230,13 +232,17 @@ void ExpressionBar::OnWholeDay() {
     OnGo();                     // the check box would swallow the next symbol
 }
 
-// Behind a typed symbol D is an interval, also when he has only moved a dialog out of his way since.
-void ExpressionBar::WriteAtRest(UINT character) {
-    IntervalBox()->SetFocus();
-    IntervalBox()->SetWindowText(WithPlainLetters(LetterOf(character)));
-    IntervalBox()->SetEditSel(1, 1);
-    OnIntervalChanged();
-    TellTyped();
+// A dialog that has the keys, perhaps only because he has moved it out of his way, comes between and ends nothing: half a symbol goes on,
+// and behind a whole one D is an interval.
+bool ExpressionBar::GoesOn(UINT character) {
+    auto* box = dynamic_cast<CEdit*>(m_frame.GetFocusInside());
+    const bool isAtRest = m_phase == Phase::Resting && BeginsSymbol(character) && IntervalBox()->IsChild(box);
+    if (!isAtRest && !(IsWriting() && m_wndExpressionBar.IsChild(box))) return false;
+    if (isAtRest) box->SetSel(0, -1);
+    m_typedElsewhere = true;
+    box->SetFocus();
+    box->ReplaceSel(LetterOf(character));
+    return true;
 }
 
 // Keys typed into a chart go to the expression bar.
@@ -244,15 +250,15 @@ void ExpressionBar::ForwardKey(UINT character, const CWnd* from) {
     if (!SymbolBox()) return;
     if (character == kCtrlV) return PasteSymbol();
     if (IsWriting() && m_typedFor != Frame().GetTopView()) DropTyped(); // a sheet shows no expression of its own in its place
+    const CWnd* focus = CWnd::GetFocus();
+    const bool isElsewhere = focus && !m_frame.IsChild(focus);
+    const bool hasPulledList = from && PressedWindow() == from->GetTopLevelParent(); // by its title; a click on a row would choose that
+    if (isElsewhere && (!from || (IsWriting() && hasPulledList)) && GoesOn(character)) return;
     const bool isComma = character == ',', atInterval = isComma || (IsDigit(character) && !SymbolBox()->GetWindowText().empty());
     if (!atInterval && (!BeginsSymbol(character) || !SymbolBox()->IsWindowEnabled())) return;
     CComboBox& box = atInterval ? *IntervalBox() : *SymbolBox();
-    const CWnd* focus = CWnd::GetFocus();
-    m_typedElsewhere = focus && !m_frame.IsChild(focus);
+    m_typedElsewhere = isElsewhere;
     m_returnTo = from ? from->m_hWnd : 0;
-    const CWnd* rest = m_frame.GetFocusInside();
-    const bool restsAtInterval = rest && IntervalBox()->IsChild(rest) && m_phase == Phase::Resting;
-    if (m_typedElsewhere && !from && !atInterval && restsAtInterval) return WriteAtRest(character);
     box.SetFocus();
     Enter(isComma ? Phase::Comma : atInterval ? Phase::Interval : Phase::Symbol);
     (atInterval ? m_typed.interval : m_typed.symbol) = true;

@@ -519,6 +519,52 @@ TEST(ExpressionBar, LateAnswersDoNotDisturbTyping) {
     EXPECT_EQ(frame.Text(kSymbol), "NYSE:IBM");
 }
 
+// He moves it out of his way, and it has the keys then.
+TEST(ExpressionBar, TypingGoesOnBesideADialog) {
+    static constexpr struct {
+        const char *before, *beside, *expression;
+    } kCases[] = {{"MS", "FT", "MSFT"},       {"ESZ", "6", "ESZ6"},  {"MSFT,", "D", "MSFT,D"},
+                  {"MSFT,1", "5", "MSFT,15"}, {"MSFT\n", "D", ",D"}, {"MSFT\n", "IBM", "IBM"}};
+    for (const auto& [before, beside, expression] : kCases) {
+        BarFrame frame;
+        const ListeningView& view = frame.Open();
+        frame.bar.Show("XYZ,5", {});
+        frame.bar.IntervalBox()->SetFocus();
+        for (const char key : std::string_view(before)) {
+            drive::Key(key == '\n' ? "Return" : std::string(1, key));
+            PumpUntilIdle();
+        }
+        CWnd dialog;
+        ASSERT_TRUE(dialog.Create("", "", WS_POPUP | WS_VISIBLE, {0, 0, 100, 100}, frame.frame));
+        for (const char key : std::string_view(beside)) {
+            dialog.SetFocus();
+            ASSERT_TRUE(PumpFor(5000, [&] { return CWnd::GetFocus() == &dialog; }));
+            frame.bar.ForwardKey(UINT(key));
+        }
+        frame.bar.Apply();
+        EXPECT_EQ(view.expression, expression) << before << beside;
+    }
+}
+
+// A click on one of its rows has chosen that, and a new symbol begins.
+TEST(ExpressionBar, TypingGoesOnBesideAListThatWasPulledAside) {
+    BarFrame frame;
+    frame.Open();
+    CWnd dialog, list;
+    ASSERT_TRUE(dialog.Create("", "", WS_POPUP | WS_VISIBLE, {0, 0, 100, 100}, frame.frame));
+    ASSERT_TRUE(list.Create("", "", WS_CHILD | WS_VISIBLE, {0, 50, 100, 100}, &dialog));
+    for (const auto& [pressed, symbol] : {std::pair(&dialog, "MS"), {&list, "S"}}) {
+        frame.bar.DropTyped();
+        for (const char key : {'M', 'S'}) {
+            drive::Mouse(*pressed, "click", {5, 5});
+            list.SetFocus();
+            ASSERT_TRUE(PumpFor(5000, [&] { return CWnd::GetFocus() == &list; }));
+            frame.bar.ForwardKey(UINT(key), &list);
+        }
+        EXPECT_EQ(frame.Text(kSymbol), symbol);
+    }
+}
+
 // The start workspace opens behind any of his keys.
 TEST(ExpressionBar, TypingGoesOnAsTheFirstWindowsOpen) {
     static constexpr std::pair<std::string_view, const char*> kCases[] = {
