@@ -434,7 +434,7 @@ class Desk:
         way = []
         for step in range(1, STEPS + 1):
             way += ["mousemove", left + (right - left) * step // STEPS, top + (bottom - top) * step // STEPS, "sleep", 0.02]
-        self.hands("mousemove", left, top, "mousedown", 1, *way, "mouseup", 1)
+        self.hands("mousemove", left, top, "mousedown", 1, "sleep", HOLD, *way, "mouseup", 1)
 
     def wheel(self, notches, target):
         """Positive: away from the hand."""

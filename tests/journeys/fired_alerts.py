@@ -127,6 +127,7 @@ with Desk() as desk:
     desk.menu("Draw", "Line")
     desk.drag((chart.left + 20, chart.top + 100), (chart.left + 90, chart.top + 60))
     drag_dialog(fired(middle), "Value:", (500, 300))
+    desk.gets_keys("Ravolt *")
     desk.press("Delete")  # perhaps for the alert
     desk.answer("Remove what you have selected or drawn in the chart[?]", "Return")
     desk.type("WIDE,5\n")
