@@ -9,6 +9,7 @@ with Desk() as desk:
 
     # A list that opened first while the bar floated opens again in its place.
     def open_intervals():
+        desk.point("Interval:")  # the bar may still be on its way
         box = desk.field("Interval:")
         desk.click((box.left + box.width - 8, box.middle[1]))
         desk.sees("Weekly", kind="cell")
