@@ -179,7 +179,8 @@ with Desk() as desk:
     for study in ("Momentum", "MACD", "RSI"):
         desk.menu("Studies", study)
     macd, rsi = ((chart.left + 400, desk.point(f"{study}*", inside="*MSFT,D --*")[1] + 32) for study in ("MACD", "RSI"))
-    desk.hands("mousemove", *rsi, "click", 1, "sleep", 0.4, "key", "Delete", "mousemove", *macd, "sleep", 0.2, "click", 1, "key", "Delete")
+    desk.hands("mousemove", *rsi, "click", 1, "sleep", 0.4, "key", "Delete", "sleep", 0.05,
+               "mousemove", *macd, "click", 1, "sleep", 0.12, "key", "Delete")
     desk.answer("Remove the pane M*[?] Your last click was elsewhere.", "n")  # on a slow computer the mouse is there before the key
     desk.menu("Studies", "Remove All Studies")
     desk.answer("Remove all studies[?]", "y")

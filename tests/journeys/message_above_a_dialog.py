@@ -47,6 +47,7 @@ with Desk() as desk:
     for _ in range(3):
         desk.menu("View", "Preferences...")
         desk.click("Alert Delivery", inside="Preferences")
+        desk.point("Send email.*", inside="Preferences")  # the page asks something itself as it opens
         box = desk.sees("Send email.*", inside="Preferences")
         desk.click((box.left + 8, box.middle[1]))
         desk.answer("Delivery of alerts by email*", "n")
