@@ -75,7 +75,8 @@ with Desk(speed=10) as desk:  # the price soon reaches the alert
         desk.click("*AAA,D --*")
         desk.freeze("market")  # nobody trades while he types
         symbol = desk.sees("AAA", inside="Watch List")
-        last = next(text for text in desk.find(kind="text", inside="Watch List") if text.top == symbol.top and text.left > symbol.left)
+        row = [text for text in desk.find(kind="text", inside="Watch List") if text.top == symbol.top and text.left > symbol.left]
+        last = min(row, key=lambda text: text.left)
         target = f"{float(last.text) + distance:.2f}"
         desk.press("ctrl+a")
         desk.gets_keys("Untriggered Alert on NYSE:AAA")
