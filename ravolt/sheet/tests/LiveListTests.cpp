@@ -14,6 +14,8 @@
 
 #include <gmock/gmock.h>
 
+#include <ranges>
+
 namespace {
 
 constexpr DWORD kPatience = 30000;
@@ -116,7 +118,9 @@ TEST_F(LiveLists, ASheetFollowsAFilteredListWithoutGoingBlank) {
         drive::Click(dialog, IDOK);
     });
     sheet.SendMessage(WM_COMMAND, ID_HOT_LISTS);
-    ASSERT_TRUE(PumpFor(kPatience, [&] { return sheet.LineCount() > 1 && !Shown(sheet, sheet.LineCount() - 1, Snap::Last).empty(); }));
+    const auto isPriced = [&](int line) { return !Shown(sheet, line, Snap::Last).empty(); };
+    ASSERT_TRUE(
+        PumpFor(kPatience, [&] { return sheet.LineCount() > 1 && std::ranges::all_of(std::views::iota(0, sheet.LineCount()), isPriced); }));
     EXPECT_LT(sheet.LineCount(), live.globals.m_nHotlistItems);
     for (int line = 0; line < sheet.LineCount(); ++line) EXPECT_GT(ParseDouble(Shown(sheet, line, Snap::Last)), 99);
     const std::string title = sheet.GetDocument()->GetTitle();
