@@ -30,7 +30,7 @@ public:
     bool GetExpression(std::string& text, bool map, bool withInterval);
     bool GetInterval(std::string& text) const; // false when the box is empty
     void Show(std::string expression, const ShowExpressionOptions& options);
-    void LeaveClosedInterval();                   // for that of the windows which are left
+    void LeaveClosedInterval();                   // a window has closed: the box shows the interval of another one
     void Apply();                                 // what is typed or shown, to the windows that take it
     void BeginRestore() { m_restored.emplace(); } // a workspace's windows tell what they show
     void NoteRestored(const ExprLink& link);      // of the one that has told: what always follows the bar knows what stood there
@@ -79,7 +79,7 @@ private:
     void OnIntervalChanged();
     void TakeIntervalAsSymbol(const std::string& text);
     void WriteSymbol(const std::string& text); // in its box, and the keys go on there
-    bool GoesOn(UINT character);               // typed beside the main window, where the keys were in that
+    bool GoesOn(UINT character);               // false: a key typed in a dialog begins anew
     void TellTyped() const;                    // in the status line, as long as the bar itself is hidden
     void NameInRows() const;
     void ShowInterval(const std::string& text, const ShowExpressionOptions& options); // with its sessions

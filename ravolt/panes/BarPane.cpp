@@ -110,24 +110,22 @@ void CBarPane::RefreshAll() {
     Invalidate();
 }
 
-// The data of a new expression come later than the expression, so both ask for the scale that the user has left there.
-void CBarPane::TakeScale(bool hasBars) {
+// The data of a new expression may come later than the expression, so both ask for the scale that the user has left there.
+void CBarPane::OnReset() {
     const bool remembered = m_view.m_bRememberVScale && Prefs().m_bRememberVerticalScaling && !m_pVScale->IsAutoScale();
-    if (const VScaleState* state = remembered ? ChartPrefs().Lookup(m_strExpr) : nullptr; state && !(hasBars && IsOutgrown(state->info)))
+    if (const VScaleState* state = remembered ? ChartPrefs().Lookup(m_strExpr) : nullptr; state && !IsOutgrown(state->info))
         m_pVScale->ApplyState(*state);
     else
         m_pVScale->Refresh(true);
     Invalidate();
 }
 
-void CBarPane::OnReset() { TakeScale(true); }
-
 // Days later, or behind a split, the newest price may lie elsewhere.
 bool CBarPane::IsOutgrown(const ScaleInfo& scale) const {
     double close;
     uint8_t type;
     const TRecSetCurve* curve = GetCurve();
-    return curve && curve->GetLastDouble(close, type, curve->m_ixClose) && (close < scale.dMin || close > scale.dMax);
+    return curve && curve->GetLastDouble(close, type, CloseField(*curve)) && (close < scale.dMin || close > scale.dMax);
 }
 
 // Other windows' scales would overwrite it.
@@ -144,7 +142,7 @@ void CBarPane::ChangeExpr(const std::string& expr, int curve, bool ticks) {
     m_dCursorValue = kNoCursorValue; // a price of the symbol before
     m_lines.SelectLineGroup(expr);
     m_strExpr = expr;
-    TakeScale(false);
+    OnReset();
 }
 
 // Cursor

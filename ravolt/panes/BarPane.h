@@ -29,7 +29,6 @@ protected:
 private:
     void DrawSeries(CDC& dc);
     bool LastBarFalls() const;
-    void TakeScale(bool hasBars); // else they are still those of the expression before
     bool IsOutgrown(const ScaleInfo& scale) const;
 
     std::string m_strExpr;                 // under which its scale is remembered

@@ -163,6 +163,7 @@ void EQuoteView::NameSymbolAbove() {
 
 void EQuoteView::ClearRow() {
     if (!MayDelete("Clear")) return;
+    m_meaning.NoteDeletion(CurrentQuote());
     StopSorting();
     AddRowFromExpression(CursorLine(), "");
     SetCursorLine(CursorLine()); // for the next symbol

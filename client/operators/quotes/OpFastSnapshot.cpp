@@ -186,20 +186,19 @@ static bool NamesContract(const IQuote& quote) {
     return symbol && symbol->kind != kSymbolListNumber && symbol->kind != kSymbolListName && symbol->kind != kSymbolContinuous;
 }
 
-// Where the feed doesn't tell the trading day, it is that of the last price, in the exchange's own calendar.
 static IMarketInfo* MarketInfo() { return Globals().m_pQuillmod ? Globals().m_pQuillmod->GetMarketInfo() : nullptr; }
 
 // Tokyo's next morning is the same evening in New York.
 int64_t OpFastSnapshot::DayAtExchange(ETime time) const {
-    constexpr int kUnknown = -1;
     IMarketInfo* market = MarketInfo();
     const IQuote* quote = Source();
+    const std::string exchange = market && quote ? market->GetTimeZoneName(quote->GetSymbol()) : "";
+    if (exchange.empty()) return SnapshotCore::DayAtExchange(time);
     const int32_t utc = MarketToUtc(time);
-    const int offset = market && quote ? market->GetExchangeOffsetAt(utc, market->GetTimeZoneName(quote->GetSymbol())) : kUnknown;
-    if (offset == kUnknown) return SnapshotCore::DayAtExchange(time);
-    return (int64_t(utc) + offset * kSecondsPerMinute) / kSecondsPerDay;
+    return (int64_t(utc) + market->GetExchangeOffsetAt(utc, exchange.c_str()) * kSecondsPerMinute) / kSecondsPerDay;
 }
 
+// Where the feed doesn't tell the trading day, it is that of the last price, in the exchange's own calendar.
 static std::optional<uint32_t> DayOfLastPrice(const IQuote& quote) {
     IMarketInfo* market = MarketInfo();
     int32_t time = GetQuoteLong(quote, IQuote::FIELD_LAST_TIME);

@@ -149,7 +149,7 @@ void SnapshotCore::EndChange(const SummaryChanges& changed, const ETrade* trade)
     if (changed.none() && !trade) return;
     const FieldSet untold = std::exchange(m_changed, {});
     MarkFieldsOf(changed);
-    if (changed[Sum::Open]) Mark({Snap::CurrentDay}); // that of the last price; others were traded before
+    if (changed[Sum::Open]) Mark({Snap::CurrentDay}); // the last price is today's now, perhaps behind trades before the open
 
     const auto step = [&](uint8_t index, const std::optional<int32_t>& before, std::optional<int32_t>& tick) {
         if (const auto now = Value(index); changed[index] && now && before) tick = Difference(*now, *before);

@@ -52,7 +52,7 @@ protected:
         TellHost();
     }
     virtual void NeedPart(uint8_t /*index*/) {}                                               // somebody reads this place of the summary
-    virtual int64_t DayAtExchange(ETime time) const { return time.GetValue() / ETime::kDay; } // counted from any one
+    virtual int64_t DayAtExchange(ETime time) const { return time.GetValue() / ETime::kDay; } // only to compare
     uint8_t ConvertedPriceType(uint8_t type) const;
     std::string WithDelay(std::string title) const;
 

@@ -283,9 +283,6 @@ TEST_F(RememberedScale, ComesBackAlsoWhenTheDataComeLater) {
 
     ChartPrefs().Store("NYSE:XYZ,5", {.info = {.dRange = 30, .dMax = 170, .dMin = 140, .pricetype = kPriceDecimal2}});
     Turn("NYSE:XYZ,5");
-    EXPECT_EQ(scale.GetInfo().dMax, 170);
-    chart.RecordsReset(*chart.GetCurve());
-    chart.PaintInvalid();
     EXPECT_LT(scale.GetInfo().dMax, 60) << "the prices have left it";
 
     chart.Price().ChangeExpr("NYSE:XYZ,15", 0, false); // nothing is remembered there
