@@ -123,6 +123,24 @@ TEST_F(FastQuotes, ADayHasNoOpenBeforeItsFirstTrade) {
     EXPECT_EQ(Text(Snap::Open) + ' ' + Text(Snap::Gap) + ' ' + Text(Snap::Net), "10.00 -0.25 -0.25");
 }
 
+TEST_F(FastQuotes, AHighThatComesBeforeItsFirstTradeIsNewsBehindThat) {
+    set->Watch({{.id = Snap::High, .high = 10.9}});
+    Change({{F::FIELD_LAST_TIME, kTradeTime}});
+    constexpr int32_t kNoon = kTradeTime + 25 * 3600;
+    session.serverTime = UtcToMarket(kNoon);
+    const auto changeAndRead = [&](std::map<int32_t, double> values) {
+        Change(std::move(values));
+        std::vector<double> seen;
+        for (const FieldReading& reading : set->TakeReadings()) seen.push_back(reading.value);
+        return seen;
+    };
+    EXPECT_THAT(changeAndRead({{F::FIELD_TRADING_DAY, 20160204}, {F::FIELD_HIGH, 11}}), testing::IsEmpty());
+    EXPECT_THAT(changeAndRead({{F::FIELD_TRADE_CHANGED, 1}, {F::FIELD_TRADE, 10.4}, {F::FIELD_LAST, 10.4}, {F::FIELD_LAST_TIME, kNoon}}),
+                testing::IsEmpty());
+    EXPECT_THAT(changeAndRead({{F::FIELD_TRADE_CHANGED, 0}, {F::FIELD_BID_CHANGED, 1}, {F::FIELD_BID, 10.3}}), testing::ElementsAre(11));
+    EXPECT_THAT(changeAndRead({{F::FIELD_BID, 10.35}}), testing::IsEmpty());
+}
+
 TEST_F(FastQuotes, TheDayOfTheLastPriceIsToldWithItsFirstTrade) {
     struct Sink : ISSSetSink {
         std::set<int> told;

@@ -141,7 +141,9 @@ uint8_t SnapshotCore::ConvertedPriceType(uint8_t type) const {
     return type == kPriceDecimal4 && m_session.GetParam(Param::ConvertPrices) ? uint8_t(kPriceDecimal2) : type;
 }
 
-void SnapshotCore::BeginChange() { m_before = {Value(Sum::Last), Value(Sum::BestBid), Value(Sum::BestAsk)}; }
+void SnapshotCore::BeginChange() {
+    m_before = {Value(Sum::Last), Value(Sum::BestBid), Value(Sum::BestAsk), IsWatched() && IsFromEarlierDay(Snap::Last)};
+}
 
 static int32_t Difference(int32_t a, int32_t b) { return int32_t(uint32_t(a) - uint32_t(b)); } // prices may be nonsense
 
@@ -158,7 +160,10 @@ void SnapshotCore::EndChange(const SummaryChanges& changed, const ETrade* trade)
     step(Sum::BestAsk, m_before.bestAsk, m_quote.askTick);
     CheckPrices(trade != nullptr);
     if (trade && Value(Sum::Last)) OnTrade(*trade, changed[Sum::Last]);
-    NoteWatched(m_changed);
+    // Behind an outage the day's high, low and open come before the first trade that dates them, and not again. Before the next change they
+    // may still be those of the day before.
+    const bool hasBegun = std::exchange(m_hasDayBegun, m_before.isOld && !IsFromEarlierDay(Snap::Last));
+    NoteWatched(hasBegun ? m_changed | FieldsOfSession() : m_changed);
     m_changed |= untold;
     TellHost();
 }
@@ -166,6 +171,13 @@ void SnapshotCore::EndChange(const SummaryChanges& changed, const ETrade* trade)
 void SnapshotCore::SetWatching(SnapshotSet* set, bool watching) {
     std::erase(m_watchers, set);
     if (watching) m_watchers.push_back(set);
+}
+
+FieldSet SnapshotCore::FieldsOfSession() const {
+    FieldSet fields;
+    for (size_t field = 0; field < fields.size(); ++field)
+        if (OriginOf(int16_t(field)) != ETime()) fields.set(field);
+    return fields;
 }
 
 void SnapshotCore::NoteWatched(const FieldSet& arrived) {

@@ -46,7 +46,8 @@ protected:
     void EndChange(const SummaryChanges& changed, const ETrade* trade = nullptr);
     bool IsWatched() const { return !m_watchers.empty(); }
     void NoteWatched(const FieldSet& arrived); // for the sets that watch these fields
-    void MarkAll();                            // every field that has a value
+    FieldSet FieldsOfSession() const;
+    void MarkAll(); // every field that has a value
     void Mark(std::initializer_list<uint8_t> fields) {
         for (const uint8_t field : fields) m_changed.set(field);
         TellHost();
@@ -66,6 +67,7 @@ protected:
 private:
     struct Before {
         std::optional<int32_t> last, bestBid, bestAsk;
+        bool isOld = false; // of a watched quote: its last price is from an earlier day
     };
     const char* GetName() const; // what was asked for
     void TellHost();             // that FlushChanges has work
@@ -80,7 +82,8 @@ private:
 
     std::vector<SnapshotSet*> m_watchers;
     Before m_before;
-    int m_tradeDay = 0; // of the month, in the displayed zone
+    bool m_hasDayBegun = false; // with the last change
+    int m_tradeDay = 0;         // of the month, in the displayed zone
     FieldSet m_changed;
     bool m_isToldToHost = false; // since the last FlushChanges
 };
