@@ -246,7 +246,10 @@ class Desk:
                                 stdout=subprocess.PIPE, stderr=self.log)
 
     def screen(self):
-        return [Thing(line) for line in self.drive("screen").splitlines() if line.count("\t") >= 8]
+        things = [Thing(line) for line in self.drive("screen").splitlines() if line.count("\t") >= 8]
+        for thing in things:
+            thing.window = window = thing if thing.depth == 0 else window
+        return things
 
     def find(self, text=None, kind=None, inside=None):
         """Everything of this text and kind; * stands for any others. `inside` is the title of a window."""
@@ -399,11 +402,8 @@ class Desk:
         """Once it can have been read: a question takes no key before."""
 
         def is_read():
-            for thing in self.screen():
-                window = thing if thing.depth == 0 else window
-                if fnmatchcase(thing.text, question) and fnmatchcase(window.text, inside or "*") and "active" in window.state:
-                    return "unread" not in window.state
-            return False
+            windows = [thing.window for thing in self.find(question) if fnmatchcase(thing.window.text, inside or "*")]
+            return [window for window in windows if "active" in window.state and "unread" not in window.state]
 
         self.until(is_read, f"\"{question}\" with the keys, and time to read it")
         self.press(key)
@@ -457,10 +457,10 @@ class Desk:
         if not isinstance(target, str):
             return target.middle if isinstance(target, Thing) else target
 
-        def aim():  # lines move while their quotes come, and dialogs as they open
+        def aim():  # lines move while their quotes come, and dialogs as they open; a question takes no click that can't mean it
             place = self.sees(target, inside=inside).middle
             time.sleep(AIM)
-            return place in [thing.middle for thing in self.find(target, inside=inside)] and place
+            return place in [thing.middle for thing in self.find(target, inside=inside) if "unread" not in thing.window.state] and place
 
         return self.until(aim, f"\"{target}\" at rest")
 

@@ -1,5 +1,6 @@
 """On a busy machine the desktop puts its frame late around the main window. What is in it fills it all the same, and it stands where it was."""
 import signal
+import time
 
 from desk import Desk
 
@@ -8,8 +9,7 @@ def start_on_busy_desktop(desk):
     desk.process = desk.run(str(desk.installation / "bin" / desk.program))
     desk.until(lambda: desk.find(kind="RavoltMain"), "the main window")
     desk.window_manager.send_signal(signal.SIGSTOP)
-    shown = desk.status()[0]
-    desk.until(lambda: desk.status()[0] > shown + 1, "the next seconds")
+    time.sleep(1)  # it may hold the whole screen meanwhile, so that nobody can look
     desk.window_manager.send_signal(signal.SIGCONT)
     desk.gets_keys("Ravolt *")
 

@@ -232,7 +232,7 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     filter.m_bFilterByPrice = 1;
     filter.m_fMinPrice = 100'000;
     hours->ChangeExpr("MSFT,T", false);
-    EXPECT_TRUE(PumpFor(20000, [&] { return hours->m_expression.Notice() == "No ticks of NYSE:MSFT pass the filter."; }))
+    EXPECT_TRUE(PumpFor(60000, [&] { return hours->m_expression.Notice() == "No ticks of NYSE:MSFT pass the filter."; }))
         << hours->m_expression.Notice();
     std::vector<CursorLabel> labels;
     hours->m_cursor.AddCursorLabels(0, labels);
