@@ -91,7 +91,7 @@ void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     const int pressed = PressedLine();
     const bool isNamelessPressed = pressed >= 0 && !NamesSymbol(pressed); // the bar goes on naming what the others show
     if (!activate || !(Frame().IsReadingWorkspace() ? IsCursorLatest() : returns && !isNamelessPressed)) return;
-    if (pressed >= 0 || m_bar.told.empty()) return NameCursorSymbol(true);
+    if (pressed >= 0 || !GoesOnNaming(m_bar.told)) return NameCursorSymbol(true);
     Frame().ShowExpressionInToolbar(m_bar.told, {});                 // as the charts do
     if (m_bar.wasToldAway && !RowOnLine(m_cursorLine)) NoteComeUp(); // a free line is no longer for the list that he wrote before
 }

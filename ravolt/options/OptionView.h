@@ -140,6 +140,9 @@ private:
     bool IsRowChosen() const { return IsCursorPlaced() && m_typedOption.empty(); }
     bool IsRowMeant() const;
     AlarmPreset SymbolAtCursor() const override;
+    bool GoesOnNaming(const std::string& typed) const override { // it is about one stock
+        return !typed.empty() && IsSameSymbol(typed, m_typedOption);
+    }
     bool IsFramedMeant() const override { return IsCursorPlaced() && GridView::IsFramedMeant(); } // until then it is the underlying
     void StopSorting();
     void InsertRow(const std::string& text);

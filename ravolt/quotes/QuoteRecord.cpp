@@ -41,6 +41,12 @@ bool IsFund(const SnapshotSet& set) {
     return set.GetDWord(Snap::Category, &category) && ::IsFund(category);
 }
 
+// In the session that it shows, as far as the feed tells.
+bool HasNoTrades(const SnapshotSet& set) {
+    uint32_t count;
+    return !set.GetDWord(Snap::Ticks, &count) || count == 0;
+}
+
 // Older versions stored midnight in the time zone of the display, which may lie up to 19 hours before the market's and 5 behind it.
 ETime DateOfStored(ETime stored) {
     constexpr uint32_t kFarthestWest = 5 * ETime::kHour;
@@ -226,8 +232,8 @@ bool QuoteRecord::RecomputePosition() {
     if (!price) return false;
     const auto shownDay = ShownDay(*set);
     ETime today = shownDay && !IsFund(*set) ? *shownDay : LastWeekday();
-    if (last == previousClose) today = std::max(today, LastWeekday()); // which has begun without a trade
-    if (IsFund(*set) && shownDay != today) previousClose.reset();      // its last change is that of a day before
+    if (last == previousClose && HasNoTrades(*set)) today = std::max(today, LastWeekday()); // which has begun without one
+    if (IsFund(*set) && shownDay != today) previousClose.reset();                           // its last change is that of a day before
     const bool enteredToday = m_position.date != ETime() && m_position.date >= today;
     const PositionFigures figures(m_position, *price, previousClose, enteredToday);
     return std::exchange(m_figures, figures) != figures;
@@ -237,7 +243,8 @@ void QuoteRecord::ApplyChanges(FieldChangeSet& changed) {
     if (GetSet()) m_lastDay.Read(*GetSet());
     const bool priced = changed.Contains(Snap::Last) || changed.Contains(Snap::PreviousClose) || changed.Contains(Snap::CurrentDay)
                         || (m_position.useBidAsk && (changed.Contains(Snap::BestBid) || changed.Contains(Snap::BestAsk)))
-                        || (m_figures && !m_figures->knowsToday && changed.Contains(Snap::TradeTime));
+                        || (m_figures && !m_figures->knowsToday && changed.Contains(Snap::TradeTime))
+                        || (m_figures && changed.Contains(Snap::Ticks) && HasNoTrades(*GetSet())); // the next session has begun
     const bool moved = priced && RecomputePosition();
     if (moved)
         for (const FieldId field : kFollowThePrice) changed.Add(field);

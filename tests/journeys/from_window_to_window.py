@@ -74,6 +74,10 @@ with Desk() as desk:
     desk.until(lambda: not desk.field("Symbol:", "Expression").text.endswith(option.text), "the sheet's symbol in the bar")
     go_to("*Vantriq*")
     desk.until(lambda: desk.field("Symbol:", "Expression").text.endswith(option.text), "the option in the bar")
+    go_to("*IBM,5 --*")
+    desk.type("MSFT\n")
+    desk.sees("*MSFT,5 --*")
+    desk.menu("Window", "*Vantriq*") # the chart covers its caption
     adds_alert_on(option.text)
     desk.press("ctrl+c", "ctrl+F4")
     last, above = (desk.sees(symbol, inside="Watch List").middle for symbol in ("$INDU", "WIDE"))

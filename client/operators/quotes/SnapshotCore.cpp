@@ -141,9 +141,7 @@ uint8_t SnapshotCore::ConvertedPriceType(uint8_t type) const {
     return type == kPriceDecimal4 && m_session.GetParam(Param::ConvertPrices) ? uint8_t(kPriceDecimal2) : type;
 }
 
-void SnapshotCore::BeginChange() {
-    m_before = {Value(Sum::Last), Value(Sum::BestBid), Value(Sum::BestAsk), IsWatched() && IsFromEarlierDay(Snap::Last)};
-}
+void SnapshotCore::BeginChange() { m_before = {Value(Sum::Last), Value(Sum::BestBid), Value(Sum::BestAsk), OriginOfPlace(Sum::Last)}; }
 
 static int32_t Difference(int32_t a, int32_t b) { return int32_t(uint32_t(a) - uint32_t(b)); } // prices may be nonsense
 
@@ -162,7 +160,9 @@ void SnapshotCore::EndChange(const SummaryChanges& changed, const ETrade* trade)
     if (trade && Value(Sum::Last)) OnTrade(*trade, changed[Sum::Last]);
     // Behind an outage the day's high, low and open come before the first trade that dates them, and not again. Before the next change they
     // may still be those of the day before.
-    const bool hasBegun = std::exchange(m_hasDayBegun, m_before.isOld && !IsFromEarlierDay(Snap::Last));
+    const ETime traded = OriginOfPlace(Sum::Last);
+    const bool isLater = IsWatched() && m_before.traded + ETime::kHour < traded; // the days aren't looked up with each quote
+    const bool hasBegun = std::exchange(m_hasDayBegun, isLater && IsOfEarlierDay(m_before.traded) && !IsOfEarlierDay(traded));
     NoteWatched(hasBegun ? m_changed | FieldsOfSession() : m_changed);
     m_changed |= untold;
     TellHost();
@@ -338,8 +338,8 @@ ETime SnapshotCore::OriginOf(int16_t field) const {
 }
 
 // Markets that don't close at midnight have none: what was traded a moment ago is news.
-bool SnapshotCore::IsFromEarlierDay(int16_t field) const {
-    const ETime now = m_session.GetServerETime(), origin = OriginOf(field);
+bool SnapshotCore::IsOfEarlierDay(ETime origin) const {
+    const ETime now = m_session.GetServerETime();
     return origin != ETime() && origin + ETime::kHour < now && DayAtExchange(origin) < DayAtExchange(now);
 }
 

@@ -30,7 +30,7 @@ public:
     bool GetDWord(int16_t field, uint32_t* out) override;
     bool GetDouble(int16_t field, double* out) override;
     std::optional<double> GetExactValue(int16_t field) override;
-    bool IsFromEarlierDay(int16_t field) const override;
+    bool IsFromEarlierDay(int16_t field) const override { return IsOfEarlierDay(OriginOf(field)); }
     bool WasKnownAt(int16_t field, ETime time) const override;
     std::optional<double> GetValueAfterOpening(int16_t field, double price) override;
     void SetWatching(SnapshotSet* set, bool watching) override;
@@ -67,7 +67,7 @@ protected:
 private:
     struct Before {
         std::optional<int32_t> last, bestBid, bestAsk;
-        bool isOld = false; // of a watched quote: its last price is from an earlier day
+        ETime traded; // at the last price
     };
     const char* GetName() const; // what was asked for
     void TellHost();             // that FlushChanges has work
@@ -75,6 +75,7 @@ private:
     std::optional<int32_t> Value(uint8_t index) const;
     ETime OriginOfPlace(uint8_t index) const;
     ETime OriginOf(int16_t field) const;
+    bool IsOfEarlierDay(ETime origin) const;
     std::string ClockText(const QuoteTime& time) const;
     void OnTrade(const ETrade& trade, bool newLast);
     void CheckPrices(bool wasTrade);

@@ -160,6 +160,17 @@ TEST_F(Rows, ADayWithoutATradeHasNoProfitFromTheDayBefore) {
     EXPECT_EQ(Shown(row, {Field::Profit, Field::ProfitToday}), Texts({"30.00", "0.00"}));
 }
 
+TEST_F(Rows, ASessionThatClosedUnchangedKeepsItsProfitUntilTheNextOne) {
+    ETime yesterday;
+    yesterday.SetYMDFromNumber(kYesterday);
+    const QuoteRecord& row =
+        Add("AAA", {{Q::FIELD_LAST, 8}, {Q::FIELD_PREVIOUS_CLOSE, 8}, {Q::FIELD_TICK_VOLUME, 3}, {Q::FIELD_TRADING_DAY, kYesterday}},
+            {.shares = 10, .basis = 5, .date = yesterday});
+    EXPECT_EQ(Shown(row, {Field::Profit, Field::ProfitToday}), Texts({"30.00", "30.00"}));
+    Send("AAA", {{Q::FIELD_TICK_VOLUME, 0}});
+    EXPECT_EQ(Shown(row, {Field::Profit, Field::ProfitToday}), Texts({"30.00", "0.00"}));
+}
+
 TEST_F(Rows, AFundsChangeIsTodaysOnlyWithAValueOfToday) {
     const QuoteRecord& fund =
         Add("FUND", {{Q::FIELD_CATEGORY, 'K'}, {Q::FIELD_LAST, 11}, {Q::FIELD_PREVIOUS_CLOSE, 10.5}, {Q::FIELD_TRADING_DAY, kYesterday}},
