@@ -92,8 +92,8 @@ std::string CHeaderDoc::MakeTitle() const {
 }
 
 void CHeaderDoc::OnPropertyChanged(QueryProperty property, const CVariant& before, const CVariant& now) {
+    if (property == QueryProperty::Count) UpdateTitle(); // first: a script reads it as soon as it hears of the headlines
     CGlimberDoc::OnPropertyChanged(property, before, now);
-    if (property == QueryProperty::Count) UpdateTitle();
 }
 
 bool CHeaderDoc::HasStoriesInOneWindow() const { return GetDocSettingInt(this, SettingId::SinglePreview) && !IsEmbedded(); }
