@@ -21,12 +21,15 @@ with Desk() as desk:
         desk.menu("Trigger")
         desk.sees("*, only a trial, *", inside="Triggered Alert on NYSE:XYZ")
         is_chosen(beside)
-        desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
-        desk.sees_no("Triggered Alert on*")
+        if target != 903:
+            desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
+            desk.sees_no("Triggered Alert on*")
     for target, beside in ((901, "Last >= 902.00"), (903, "Last >= 902.00"), (902, "Triggered Alerts")):  # the last has one only above
         desk.click(f"Last >= {target}.00*", inside="Alerts*", button=3)
         desk.menu("Rearm")
         is_chosen(beside)
+    desk.sees_no("Triggered Alert on*")  # the dialog that was left open, and would tell of one that waits again
+    desk.gets_keys("Alerts*")
     desk.press("Delete")  # that was one too many
     for target in (901, 902, 903):
         desk.sees(f"Last >= {target}.00  ", inside="Alerts*")
