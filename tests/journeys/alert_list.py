@@ -94,6 +94,18 @@ with Desk() as desk:
     desk.gets_keys("Untriggered Alert on *:IBM")
     desk.press("Escape")
     desk.gets_keys("Alerts*")
+    desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
+    desk.click("IBM", inside="Watch List")
+    desk.click("Last >= 904.00*", inside="Alerts*")
+    desk.click("IBM", inside="Watch List")
+    rows = desk.sees(kind="SysTreeView32", inside="Alerts*")
+    below = rows.middle[0], rows.top + rows.height - 20  # the last one, which chooses none
+    desk.click(below)
+    desk.gets_keys("Alerts*")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *:IBM")
+    desk.press("Escape")
+    desk.gets_keys("Alerts*")
 
     desk.click(desk.find("NYSE:XYZ (*", inside="Alerts*")[-1])  # the first has fired
     desk.press("Delete")
@@ -139,8 +151,7 @@ with Desk() as desk:
     desk.click("Last >= 904.00*", inside="Alerts*")
     desk.hands("key", "Delete", "sleep", 0.3, "key", "Delete")
     desk.answer("Delete this alert[?]*904.50*mine", "n")
-    rows = desk.sees(kind="SysTreeView32", inside="Alerts*")
-    desk.click((rows.middle[0], rows.top + rows.height - 20))  # below the last one, which chooses none
+    desk.click(below)
     desk.press("Delete")
     desk.answer("Delete this alert[?]*904.50*mine", "n")
     desk.sees("Last >= 904.50*mine", inside="Alerts*")
