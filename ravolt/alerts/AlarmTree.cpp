@@ -328,7 +328,9 @@ HTREEITEM AlarmTree::Press(CPoint client) {
         LeaveMainWindow();
         m_touch.Stay(*this);
     }
-    m_isInDoubt |= m_seen.HaveJustMoved();
+    // Below the last row he chooses none. On the scroll bar he only looks for one, and his choice stays.
+    const bool isBelow = !meant && !HitTest({GetClientRect().Width() / 2, client.y});
+    m_isInDoubt |= isBelow || m_seen.HaveJustMoved();
     return meant;
 }
 

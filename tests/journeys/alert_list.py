@@ -106,6 +106,10 @@ with Desk() as desk:
     desk.gets_keys("Untriggered Alert on *:IBM")
     desk.press("Escape")
     desk.gets_keys("Alerts*")
+    desk.click("Last >= 904.00*", inside="Alerts*")
+    desk.click(below)
+    desk.press("Delete")
+    desk.answer("Delete this alert[?]*904.00*", "n")
 
     desk.click(desk.find("NYSE:XYZ (*", inside="Alerts*")[-1])  # the first has fired
     desk.press("Delete")
