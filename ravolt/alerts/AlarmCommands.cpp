@@ -82,6 +82,11 @@ void CloseDialogsOfDeleted() {
         if (open.id && !AlarmManager()->Find(open.id) && !open.dialog->HasEdits()) open.dialog->PostMessage(WM_CLOSE);
 }
 
+// At once, or one that fires again this moment would count as shown.
+void CloseFiredDialog(AlarmId id) {
+    if (CDlgAlarmManual* open = FindOpen(id, CDlgAlarmManual::kTriggered); open && !open->HasEdits()) open->SendMessage(WM_CLOSE);
+}
+
 // ---- New alerts
 
 static bool IsWaiting(const std::string& symbol, const CAlarm& alarm) {

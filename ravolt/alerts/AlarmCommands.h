@@ -21,6 +21,7 @@ void ShowAlarm(AlarmId id, int32_t actions);
 void TellFired(AlarmId id);    // in its dialog, which he hasn't asked for
 bool IsRoomToTell(AlarmId id); // beside the dialogs of others
 void CloseDialogsOfDeleted();
+void CloseFiredDialog(AlarmId id); // as it waits again
 bool IsShownAsFired(AlarmId id);
 bool IsUnseen(const CAlarmManager& manager, AlarmId id); // fired, and no dialog has told of it
 bool IsEnteringAlarm();                                  // a new one, or changes of one that waits

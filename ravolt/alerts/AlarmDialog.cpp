@@ -185,12 +185,15 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
 }
 
 // "XYZ 40.84, at or above 40.80, 10:33:18" or "XYZ 40.84, only a trial, 10:33:18". An option's code doesn't tell its strike, but its title.
+// Of another day it tells only that, "12/31", which still has room when midnight comes.
 std::string CDlgAlarmManual::Headline() const {
+    constexpr std::string_view kMonthAndDay = "12/31";
+    const std::string time = m_alarm.TriggerTimeText(), when = m_alarm.HasFiredToday() ? time : time.substr(0, kMonthAndDay.size());
     const std::string field = m_alarm.m_nField == Snap::Last ? "" : m_alarm.GetFieldName() + std::string(" ");
     const std::string reason = (m_alarm.m_nCondition == kAtOrBelow ? "at or below " : "at or above ") + m_alarm.TargetText(m_symbol);
     const bool needsTitle = SplitSince::IsOption(m_symbol) && !m_title.empty() && !m_alarm.m_isOver;
     return Format("%s %s%s, %s, %s", needsTitle ? m_title : GetSymbolWithoutPrefix(m_symbol), field, m_alarm.TriggerValueText(m_symbol),
-                  m_alarm.WasTrial() ? "only a trial" : reason, m_alarm.TriggerTimeText());
+                  m_alarm.WasTrial() ? "only a trial" : reason, when);
 }
 
 // It may tell what to do now, and its box shows only the beginning of more than a few words.
@@ -210,12 +213,12 @@ int CDlgAlarmManual::HeadlineWidth() {
     return dc.GetTextExtent(Headline()).cx;
 }
 
+// Its place and size stay: fitted anew, it would take the keys, or cover another one's buttons.
 void CDlgAlarmManual::FollowDay() {
     const std::string time = m_alarm.TriggerTimeText();
     if (GetDlgItemText(kTriggerTime) == time) return;
     SetDlgItemText(kTriggerTime, time);
     SetDlgItemText(kHeadline, Headline());
-    FitAgain();
 }
 
 // ---- Its controls

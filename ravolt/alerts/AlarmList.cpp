@@ -248,6 +248,7 @@ void CDlgAlarmManager::Run(UINT command, const std::vector<AlarmId>& ids) {
     if (command == ID_ALERT_TRIGGER) m_manager.Trigger(alarm->m_id);
     if (command == ID_ALERT_REARM) m_manager.Rearm(*alarm);
     m_tree->GoOnBeside(0); // one without a value yet fires later by itself
+    if (command == ID_ALERT_REARM) CloseFiredDialog(ids.front());
 }
 
 // A double click, as Enter. Its dialog opens after the tree has finished with the click: the item may be gone when the dialog ends.

@@ -132,6 +132,12 @@ void AlarmTree::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     m_isInDoubt = wasInDoubt && GetSelectedItem() == before; // Down on the last row leads to no other
 }
 
+// He goes on in a chart or sheet, and means that one's symbol until he chooses something here again.
+void AlarmTree::OnKillFocus(CWnd* next) {
+    if (dynamic_cast<CQView*>(next)) m_isChosen = false;
+    CTreeCtrl::OnKillFocus(next);
+}
+
 // He has moved the rows himself, and clicks what stands there now.
 BOOL AlarmTree::OnMouseWheel(UINT flags, short delta, CPoint screen) {
     m_seen.Forget();
@@ -322,7 +328,9 @@ HTREEITEM AlarmTree::Press(CPoint client) {
         LeaveMainWindow();
         m_touch.Stay(*this);
     }
-    m_isInDoubt |= m_seen.HaveJustMoved();
+    // Below the last row he chooses none. On the scroll bar he only looks for one, and his choice stays.
+    const bool isBelow = !meant && !HitTest({GetClientRect().Width() / 2, client.y});
+    m_isInDoubt |= isBelow || m_seen.HaveJustMoved();
     return meant;
 }
 

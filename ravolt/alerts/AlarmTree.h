@@ -40,6 +40,7 @@ protected:
     void OnLButtonDown(UINT flags, CPoint point) override;
     void OnLButtonDblClk(UINT flags, CPoint point) override;
     void OnMouseMove(UINT flags, CPoint point) override;
+    void OnKillFocus(CWnd* next) override;
 
 private:
     struct NodeKey {

@@ -21,12 +21,15 @@ with Desk() as desk:
         desk.menu("Trigger")
         desk.sees("*, only a trial, *", inside="Triggered Alert on NYSE:XYZ")
         is_chosen(beside)
-        desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
-        desk.sees_no("Triggered Alert on*")
+        if target != 903:
+            desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
+            desk.sees_no("Triggered Alert on*")
     for target, beside in ((901, "Last >= 902.00"), (903, "Last >= 902.00"), (902, "Triggered Alerts")):  # the last has one only above
         desk.click(f"Last >= {target}.00*", inside="Alerts*", button=3)
         desk.menu("Rearm")
         is_chosen(beside)
+    desk.sees_no("Triggered Alert on*")  # the dialog that was left open, and would tell of one that waits again
+    desk.gets_keys("Alerts*")
     desk.press("Delete")  # that was one too many
     for target in (901, 902, 903):
         desk.sees(f"Last >= {target}.00  ", inside="Alerts*")
@@ -91,6 +94,22 @@ with Desk() as desk:
     desk.gets_keys("Untriggered Alert on *:IBM")
     desk.press("Escape")
     desk.gets_keys("Alerts*")
+    desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
+    desk.click("IBM", inside="Watch List")
+    desk.click("Last >= 904.00*", inside="Alerts*")
+    desk.click("IBM", inside="Watch List")
+    rows = desk.sees(kind="SysTreeView32", inside="Alerts*")
+    below = rows.middle[0], rows.top + rows.height - 20  # the last one, which chooses none
+    desk.click(below)
+    desk.gets_keys("Alerts*")
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered Alert on *:IBM")
+    desk.press("Escape")
+    desk.gets_keys("Alerts*")
+    desk.click("Last >= 904.00*", inside="Alerts*")
+    desk.click(below)
+    desk.press("Delete")
+    desk.answer("Delete this alert[?]*904.00*", "n")
 
     desk.click(desk.find("NYSE:XYZ (*", inside="Alerts*")[-1])  # the first has fired
     desk.press("Delete")
@@ -136,8 +155,7 @@ with Desk() as desk:
     desk.click("Last >= 904.00*", inside="Alerts*")
     desk.hands("key", "Delete", "sleep", 0.3, "key", "Delete")
     desk.answer("Delete this alert[?]*904.50*mine", "n")
-    rows = desk.sees(kind="SysTreeView32", inside="Alerts*")
-    desk.click((rows.middle[0], rows.top + rows.height - 20))  # below the last one, which chooses none
+    desk.click(below)
     desk.press("Delete")
     desk.answer("Delete this alert[?]*904.50*mine", "n")
     desk.sees("Last >= 904.50*mine", inside="Alerts*")

@@ -12,16 +12,23 @@ with Desk("2026-12-31 23:30") as desk:  # before a holiday, so that the morning 
     desk.sees("??:??:??", inside=REGIONALS)
     desk.press("ctrl+a")
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
-    desk.type("900\n")
+    desk.type("1")
+    desk.press("shift+Tab", "Up", "Return")  # at or above
     desk.sees_no("Untriggered Alert*")
     desk.press("ctrl+shift+a")
-    desk.click("Last >= 900.00*", inside="Alerts*", button=3)
+    desk.click("Last >= 1.00*", inside="Alerts*", button=3)
     desk.menu("Trigger")
-    desk.sees("*, only a trial, *", inside=FIRED)
+    desk.sees("*, at or above 1.00, ??:??:??", inside=FIRED)
 
+    def dialogs():
+        return [str(window) for window in desk.screen() if window.depth == 0 and window.kind == "Dialog"]
+
+    before = dialogs()
     desk.pass_midnight("2027-01-01")
-    desk.until(lambda: desk.find("*, only a trial, 12/31/2026 *", inside=FIRED), "the date in the dialog")
-    desk.sees("Last >= 900.00 (only a trial, 12/31/2026 *", inside="Alerts*")
+    desk.sees("*, at or above 1.00, 12/31", inside=FIRED)
+    desk.sees("12/31/2026 *", inside=FIRED)
+    desk.sees("Last >= 1.00 (12/31/2026 *", inside="Alerts*")
+    assert dialogs() == before, f"They have moved, grown or taken the keys: {before}, {dialogs()}"
     desk.skip_to("2027-01-01 07:55")
     for dated, time in (False, "19:59:??"), (True, "12/31 19:59"):  # half a day later they get their dates
         for window in BOOK, REGIONALS:

@@ -408,19 +408,12 @@ TEST_F(LiveAlarms, AClickBesideTheRowsChoosesNone) {
     live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
     EndTurn();
     Tree().SelectItem(Tree().ItemOf(id));
-    const auto clickAndDelete = [&](std::initializer_list<CWnd*> windows) {
-        Tree().NoteTouch();
-        for (CWnd* window : windows)
-            drive::Mouse(*window, "click", {window->GetClientRect().right / 2, window->GetClientRect().bottom - 5});
-        Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
-        EndTurn();
-    };
-    clickAndDelete({live->frame, &Tree()});
-    EXPECT_THAT(live->boxes, ElementsAre(StartsWith("Delete this alert?"))) << "he has turned elsewhere since he chose it";
+    Tree().NoteTouch();
+    drive::Mouse(Tree(), "click", {Tree().GetClientRect().right / 2, Tree().GetClientRect().bottom - 5});
+    Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
+    EndTurn();
+    EXPECT_THAT(live->boxes, ElementsAre(StartsWith("Delete this alert?")));
     EXPECT_TRUE(Manager().Find(id));
-    clickAndDelete({&Tree(), &Tree()});
-    EXPECT_EQ(live->boxes.size(), 1u);
-    EXPECT_FALSE(Manager().Find(id));
 }
 
 TEST_F(LiveAlarms, OneThatFiresUnderTheQuestionIsNotDeletedWithTheOthers) {
