@@ -113,10 +113,8 @@ void CBarPane::RefreshAll() {
 // The data of a new expression may come later than the expression, so both ask for the scale that the user has left there.
 void CBarPane::OnReset() {
     const bool remembered = m_view.m_bRememberVScale && Prefs().m_bRememberVerticalScaling && !m_pVScale->IsAutoScale();
-    if (const VScaleState* state = remembered ? ChartPrefs().Lookup(m_strExpr) : nullptr; state && !IsOutgrown(state->info))
-        m_pVScale->ApplyState(*state);
-    else
-        m_pVScale->Refresh(true);
+    const VScaleState* state = remembered ? ChartPrefs().Lookup(m_strExpr) : nullptr;
+    if (!state || IsOutgrown(state->info) || !m_pVScale->ApplyState(*state)) m_pVScale->Refresh(true);
     Invalidate();
 }
 
