@@ -1,6 +1,8 @@
 // The life of a chart window, the messages that others send it, and the notices of its records.
 #include "ravolt/chart/ChartView.h"
 
+#include "client/include/ArkwellClient.h"
+#include "client/include/Formula.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/CpuSettings.h"
@@ -11,6 +13,7 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/Snapshot.h"
 #include "ravolt/panes/BarPane.h"
+#include "ravolt/quotes/SplitSince.h"
 
 #include <algorithm>
 #include <utility>
@@ -248,6 +251,19 @@ void EChartView::FlushChanges() {
     if (m_pHScale) m_cursor.UpdateCursorWindow(DataWindowRecord());
     for (auto& pane : m_arrPanes) pane->CheckRescale(); // also when only studies have changed
     m_expression.OnPrices();
+}
+
+// Bars count today's shares, and trades those of their own day.
+bool EChartView::HasSplitSince(ETime day) const {
+    ETime shown = pArkwellClient->GetServerETime();
+    const TRecordSet* set = m_bTickChart ? GetMainRecordSet() : nullptr;
+    int32_t first = 0, last = 0;
+    uint32_t oldest = 0;
+    if (set && set->GetRecRange(&first, &last) && set->GetETime(first, TRecordSet::OpenTime, &oldest)) shown = ETime(oldest);
+    shown = shown.GetDate();
+    return day < shown && std::ranges::any_of(SymbolsOf(m_expression.Applied()), [&](const std::string& symbol) {
+               return SplitSince(symbol, day, shown).shares != 1;
+           });
 }
 
 void EChartView::RecordsReset(TRecSetCurve& curve) {

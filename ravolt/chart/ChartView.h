@@ -41,6 +41,7 @@ public:
     void OnSpacingChanged() override;
     bool IsMouseInside() const override { return m_mouse.IsInside(); }
     bool LeavesOutTrades() const override { return m_bTickChart && m_expression.LeavesOutTrades(); }
+    bool HasSplitSince(ETime day) const override;
     void RefreshCursorWindow() override { m_cursor.RefreshCursorWindow(); }
     int GetCoveredHeight() const override;
 

@@ -2,6 +2,7 @@
 
 #include "ECommon/DisplayTime.h"
 #include "ECommon/EPrice.h"
+#include "client/include/ArkwellClient.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/BarTime.h"
@@ -105,6 +106,8 @@ bool CBarPane::LastBarFalls() const {
 
 // Data
 
+static ETime Today() { return pArkwellClient->GetServerETime().GetDate(); }
+
 void CBarPane::RefreshAll() {
     m_pVScale->Refresh(false);
     Invalidate();
@@ -113,11 +116,16 @@ void CBarPane::RefreshAll() {
 // The data of a new expression may come later than the expression, so both ask for the scale that the user has left there.
 void CBarPane::OnReset() {
     const bool remembered = m_view.m_bRememberVScale && Prefs().m_bRememberVerticalScaling && !m_pVScale->IsAutoScale();
-    if (const VScaleState* state = remembered ? ChartPrefs().Lookup(m_strExpr) : nullptr; state && !IsOutgrown(state->info))
-        m_pVScale->ApplyState(*state);
-    else
-        m_pVScale->Refresh(true);
+    const VScaleState* state = remembered ? ChartPrefs().Lookup(m_strExpr) : nullptr;
+    if (!state || IsOutgrown(state->info) || !m_pVScale->ApplyState(*state)) m_pVScale->Refresh(true);
+    m_scaleDay = Today();
     Invalidate();
+}
+
+// A split changes the prices of all bars overnight, and leaves a chart empty whose scale was set by hand.
+void CBarPane::CheckRescale() {
+    if (!m_pVScale->IsAutoScale() && IsOutgrown(m_pVScale->GetInfo()) && m_view.HasSplitSince(m_scaleDay)) OnReset();
+    CDataPane::CheckRescale();
 }
 
 // Days later, or behind a split, the newest price may lie elsewhere.
@@ -128,8 +136,9 @@ bool CBarPane::IsOutgrown(const ScaleInfo& scale) const {
     return curve && curve->GetLastDouble(close, type, CloseField(*curve)) && (close < scale.dMin || close > scale.dMax);
 }
 
-// Other windows' scales would overwrite it.
-void CBarPane::StoreScale() const {
+void CBarPane::StoreScale() {
+    m_scaleDay = Today();
+    // Other windows' scales would overwrite it.
     if (m_view.m_bRememberVScale && Prefs().m_bRememberVerticalScaling) ChartPrefs().Store(m_strExpr, m_pVScale->GetState());
 }
 

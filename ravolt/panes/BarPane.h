@@ -10,6 +10,7 @@ public:
     void ChangeExpr(const std::string& expr, int curve, bool ticks) override;
     void RefreshAll() override;
     void OnReset() override;
+    void CheckRescale() override;
     void OnCursorRecordChanged(int32_t record) override;
     void MarkClickedPrice() override;
     void RenewReference() override { m_dClickPrice = kNoCursorValue; }
@@ -19,7 +20,7 @@ public:
     int GetTotalInstances() const override;
     bool GetInstanceValue(int instance, double& value, uint8_t& priceType, LinearTransform& transform) const override;
     bool GetLegendColors(int instance, COLORREF& text, COLORREF& back) const override;
-    void StoreScale() const override;
+    void StoreScale() override;
     void Save(StreamData& stream) const override;
     void Load(StreamData& stream, int version) override;
 
@@ -32,6 +33,7 @@ private:
     bool IsOutgrown(const ScaleInfo& scale) const;
 
     std::string m_strExpr;                 // under which its scale is remembered
+    ETime m_scaleDay;                      // whose shares the scale was made for
     double m_dClickPrice = kNoCursorValue; // what "Csr %" refers to
     int32_t m_nClickRecord = 0;            // and "# Bars"
 };

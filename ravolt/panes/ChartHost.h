@@ -85,7 +85,8 @@ public:
     virtual void OnPulled(int32_t) {}              // by so many records, negative: to older ones
     virtual bool IsMouseInside() const { return true; }
     virtual bool LeavesOutTrades() const { return false; } // the newest one may be missing
-    virtual void RefreshCursorWindow() {}                  // the studies have changed
+    virtual bool HasSplitSince(ETime) const { return false; }
+    virtual void RefreshCursorWindow() {} // the studies have changed
 
     std::vector<std::unique_ptr<TRecSetCurve>> m_arrCurves; // the first one is the chart's own expression
     std::vector<std::unique_ptr<CDataPane>> m_arrPanes;     // the first one is the price pane

@@ -51,7 +51,7 @@ public:
     virtual bool EditMainStudy() { return false; }
     void RecordsChanged(int32_t first, int32_t last);
     void AddChange(const ChartChange& change) { m_change.Merge(change); } // for the next CheckRescale
-    void CheckRescale();                                                  // marks what changed records make due
+    virtual void CheckRescale();                                          // marks what changed records make due
     void OnLButtonDblClk(CPoint point);
     void ChooseAt(CPoint point);   // a study there; its lines are let go
     bool IsPulled(CPoint release); // with the button that is down, or has just gone up there
@@ -62,7 +62,7 @@ public:
     virtual int GetTotalInstances() const = 0;
     virtual bool GetInstanceValue(int instance, double& value, uint8_t& priceType, LinearTransform& transform) const = 0;
     virtual bool GetLegendColors(int instance, COLORREF& text, COLORREF& back) const = 0;
-    virtual void StoreScale() const {} // the user has set it
+    virtual void StoreScale() {} // the user has set it
 
     virtual void Save(StreamData& stream) const = 0;
     void SaveContent(StreamData& stream) const; // without the drawings

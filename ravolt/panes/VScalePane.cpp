@@ -67,7 +67,7 @@ void CVScalePane::UpdateLogRange() {
 bool CVScalePane::HasNegativePrices() const {
     constexpr int kPricesOnly = 2;
     ScaleInfo prices;
-    return m_scaleRequested.dMin < 0 && m_pane.GetScaleInfo(prices, kPricesOnly) && prices.dMin < 0;
+    return m_pane.GetScaleInfo(prices, kPricesOnly) && prices.dMin < 0;
 }
 
 // One that is set by hand begins with the range that the preferences name.
@@ -167,8 +167,10 @@ bool CVScalePane::NeedsRescale(const ScaleInfo& info, bool loading) {
 
 VScaleState CVScalePane::GetState() const { return {m_logMin, m_logMax, m_logRange, m_scale, m_bAutoScale}; }
 
-void CVScalePane::ApplyState(const VScaleState& state) {
-    if (!(state.info.dMin < state.info.dMax)) return;
+bool CVScalePane::ApplyState(const VScaleState& state) {
+    const bool log = m_bLogWanted && !HasNegativePrices();
+    if (!(state.info.dMin < state.info.dMax) || (log && state.info.dMin <= 0)) return false; // zero lies infinitely deep there
+    m_bLog = log;
     m_scale = state.info;
     m_scale.dRange = m_scale.dMax - m_scale.dMin;
     m_logMin = state.logMin;
@@ -178,6 +180,7 @@ void CVScalePane::ApplyState(const VScaleState& state) {
     m_bNoData = m_bPartOfData = false;
     UpdateHeight();
     KeepRange();
+    return true;
 }
 
 std::string CVScalePane::DumpScaleInfo() const {

@@ -34,7 +34,7 @@ public:
     bool CompressScale(double delta);
     bool NeedsRescale(const ScaleInfo& info, bool loading); // after new records; loading: more of them are on their way
     VScaleState GetState() const;
-    void ApplyState(const VScaleState& state);
+    bool ApplyState(const VScaleState& state); // false: it isn't one for these prices
     std::string DumpScaleInfo() const;
 
     void SetCursorMarker(int32_t price, uint8_t type) { SetMarker(m_cursor, {price, type, true}); }

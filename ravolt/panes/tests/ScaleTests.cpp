@@ -291,6 +291,25 @@ TEST_F(RememberedScale, ComesBackAlsoWhenTheDataComeLater) {
     EXPECT_LT(scale.GetInfo().dMax, 60);
 }
 
+TEST_F(RememberedScale, BelowZeroIsForPricesBelowZeroOrLinearScales) {
+    struct Case {
+        bool log, isSpread, comesBack;
+    };
+    for (const auto& [log, isSpread, comesBack] :
+         {Case{false, false, true}, {true, false, false}, {false, true, true}, {true, true, true}}) {
+        for (size_t bar = 0; bar < 100; ++bar) {
+            const double price = isSpread && bar % 2 ? -5 : 50;
+            chart.records.Change(bar, {price, price, price, price, 1});
+        }
+        scale.SetLog(log);
+        scale.SetAutoScale(false);
+        ChartPrefs().Store("NYSE:XYZ,5", {.info = {.dRange = 90, .dMax = 80, .dMin = -10, .pricetype = kPriceDecimal2}});
+        Turn("NYSE:XYZ,5");
+        EXPECT_EQ(scale.GetInfo().dMin == -10, comesBack) << log << isSpread;
+        EXPECT_EQ(scale.IsLogScale(), log && !isSpread);
+    }
+}
+
 TEST_F(RememberedScale, IsEveryOneThatWasSetByHand) {
     const auto pull = [&](CPane& pane) {
         const CPoint at = pane.GetRect().CenterPoint();
