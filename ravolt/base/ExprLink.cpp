@@ -22,10 +22,14 @@ size_t FindTopLevelComma(const std::string& text) {
 
 std::string SymbolPart(const std::string& expression) { return expression.substr(0, FindTopLevelComma(expression)); }
 
-std::string IntervalPart(const std::string& expression) {
+std::string IntervalWithSessions(const std::string& expression) {
     const size_t comma = FindTopLevelComma(expression);
-    if (comma == std::string::npos) return "";
-    return Trim(expression.substr(comma + 1, expression.find_first_of(":,", comma + 1) - comma - 1));
+    return comma == std::string::npos ? "" : expression.substr(comma + 1, expression.find(',', comma + 1) - comma - 1);
+}
+
+std::string IntervalPart(const std::string& expression) {
+    const std::string interval = IntervalWithSessions(expression);
+    return Trim(interval.substr(0, interval.find(':')));
 }
 
 bool IsTickExpression(const std::string& expression) {

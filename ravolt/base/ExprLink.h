@@ -29,7 +29,8 @@ bool MergeExprParts(bool takeSymbol, std::string& out, const std::string& text, 
 bool BuildPairExpression(std::string& out, const std::string& request, int mode); // 1 first, 2 second, 3 ratio, 4 spread
 size_t FindTopLevelComma(const std::string& text);                                // outside round brackets; npos when there is none
 std::string SymbolPart(const std::string& expression);                            // up to that comma
-std::string IntervalPart(const std::string& expression);                          // behind it, without sessions and parameters
+std::string IntervalWithSessions(const std::string& expression);                  // behind it, without parameters
+std::string IntervalPart(const std::string& expression);                          // and without sessions
 bool IsTickExpression(const std::string& expression);                             // of the interval 0; 05 are five minutes
 std::string WithTickNumber(const std::string& expression);                        // "XYZ,T", as captions write it, becomes "XYZ,0"
 

@@ -114,9 +114,7 @@ ChartCommands::ChartCommands(EChartView& view) : ChartPart(view) {
             Frame().PostToFrame(WM_COMMAND, ID_ADD_ALERT); // whose bars are on their way, if he has entered it
     });
     Bind(ID_EXPORT_DATA, [this] {
-        const TRecordSet* set = m_view.GetMainRecordSet();
-        if (!set) return;
-        ShownPart shown{.until = ShownUntil(*set)};
+        ShownPart shown{.set = m_view.GetMainRecordSet()};
         if (m_view.m_bTickChart) {
             m_view.m_expression.TickFilter().AppendRequestParameters(shown.parameters);
             shown.filter = m_view.m_expression.TickFilter().GetDescription();

@@ -194,9 +194,8 @@ void ChartExpression::ShowNotice() {
 // The bar keeps "All Sessions" of a chart that shows days until he goes back to minutes.
 std::string ChartExpression::Interval() const {
     const std::string expression = Kept();
-    const size_t comma = FindTopLevelComma(expression);
-    if (comma == std::string::npos) return "";
-    const std::string interval = expression.substr(comma + 1, expression.find(',', comma + 1) - comma - 1);
+    if (FindTopLevelComma(expression) == std::string::npos) return "";
+    const std::string interval = IntervalWithSessions(expression);
     return m_allSessions && !interval.ends_with(kAllSessions) ? interval + std::string(kAllSessions) : interval;
 }
 

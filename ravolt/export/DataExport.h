@@ -1,18 +1,15 @@
 // What a window's "Export, Data..." does: asks for the file, gets the data, writes them and tells what went wrong.
 #pragma once
-#include "ECommon/ETime.h"
-
 #include <string>
 
 class TRecordSet;
 
 // What of an expression's data a window shows.
 struct ShownPart {
-    std::string parameters = {}; // of the request: filter and dates
-    std::string filter = {};     // in words
-    ETime until = {};            // the newest record on the screen; none: whatever comes last
+    const TRecordSet* set = nullptr; // none while its symbol is unknown
+    std::string parameters = {};     // of the request: filter and dates
+    std::string filter = {};         // in words
 };
-ETime ShownUntil(const TRecordSet& set);
 
 void ExportRecordSet(const std::string& expression, bool ticks, const ShownPart& shown);
 void ImportTRecordSet(const std::string& expression, bool ticks); // only says that data can't be imported

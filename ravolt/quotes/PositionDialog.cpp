@@ -185,7 +185,8 @@ BOOL CDlgPosition::OnInitDialog() {
     return FALSE;
 }
 
-// Who types or pastes the price right behind the shares has got to Long and Short, which have no use for it. A date's slash leads on.
+// Who types or pastes the price right behind the shares has got to Long and Short, which have no use for it. A date's slash leads on, but
+// not behind a year: that date stays whole, since the boxes have another order.
 BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
     const CWnd* focus = GetFocus();
     if (message.message == WM_KEYDOWN && focus == GetDlgItem(kShares)) {
@@ -193,8 +194,9 @@ BOOL CDlgPosition::PreTranslateMessage(MSG& message) {
         if (message.wParam == VK_UP) return TRUE; // in tables arrows end an entry. Here they would buy or sell a share
         if (message.wParam == VK_DOWN) return GotoDlgCtrl(GetDlgItem(kPrice)), TRUE;
     }
+    constexpr size_t kPartLength = 2;
     for (const UINT part : {kMonth, kDay})
-        if (message.message == WM_CHAR && message.wParam == '/' && focus == GetDlgItem(part))
+        if (message.message == WM_CHAR && message.wParam == '/' && focus == GetDlgItem(part) && GetDlgItemText(part).size() <= kPartLength)
             return GotoDlgCtrl(GetDlgItem(part + 1)), TRUE;
     const bool atSide = focus && (focus == GetDlgItem(kLong) || focus == GetDlgItem(kShort));
     const auto key = UINT(message.wParam);

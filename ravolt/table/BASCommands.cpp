@@ -24,7 +24,7 @@ void EBASView::BindCommands() {
     OnCommandRange(ID_EXT_CURSOR_RECEIVE, ID_EXT_CURSOR_SEND, &EBASView::OnCursorSwitch);
     OnCommand<CView>(ID_FILE_PRINT, &CView::OnFilePrint);
     bind(ID_EXPORT_DATA, [this] {
-        ExportRecordSet(ShownExpression(), IsTape(), {m_options.Parameters(), m_options.Description(), ShownUntil(*m_records.Set())});
+        ExportRecordSet(ShownExpression(), IsTape(), {m_records.Set(), m_options.Parameters(), m_options.Description()});
     });
     bind(ID_EXPORT_IMAGE, [this] { ExportViewImage(*GetParentFrame(), GridFont(), Colors().text, Colors().back); });
     bind(ID_TABLE_IMPORT, [this] { ImportTRecordSet(ShownExpression(), IsTape()); });

@@ -184,11 +184,7 @@ void EBASView::UpdateTitle() {
 
 // ---- Expressions to and from elsewhere
 
-std::string EBASView::Interval() const {
-    const std::string expression = KeptExpression();
-    const size_t comma = FindTopLevelComma(expression);
-    return IsTape() || comma == std::string::npos ? "" : expression.substr(comma + 1);
-}
+std::string EBASView::Interval() const { return IsTape() ? "" : IntervalWithSessions(KeptExpression()); }
 
 // A tape has no interval for the other windows: those that always follow the bar's would show ticks, too.
 void EBASView::ShowInToolbar(const std::string& expression, bool topViewOnly) const {

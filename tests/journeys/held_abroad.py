@@ -53,12 +53,13 @@ with Desk("2026-11-18 10:10") as desk:  # ten minutes past midnight in Tokyo
     desk.type("50\t40\t11/13/2026\n")
     desk.gets_keys("Ravolt *")
     hold("XYZ", 50, ["11", "13"])
-    desk.click("XYZ", inside=SHEET)
-    desk.menu("Quote Sheet", "Edit", "Position")
-    desk.gets_keys("Position")
-    desk.type("50\t40\t12.11.2026\n")  # or as he writes it at home
-    desk.gets_keys("Ravolt *")
-    hold("XYZ", 50, ["11", "12"])
+    for date, day in ("12.11.2026", "12"), ("2026/11/10", "10"):  # or as he writes it at home, or in Tokyo
+        desk.click("XYZ", inside=SHEET)
+        desk.menu("Quote Sheet", "Edit", "Position")
+        desk.gets_keys("Position")
+        desk.type(f"50\t40\t{date}\n")
+        desk.gets_keys("Ravolt *")
+        hold("XYZ", 50, ["11", day])
 
     # A hurried double click on the shares has a third click. It isn't for the price that has come up there, nor for the titles of a sheet.
     desk.click("XYZ", inside=SHEET)

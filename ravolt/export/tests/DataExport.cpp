@@ -81,6 +81,32 @@ TEST(Export, LoadsInChunksAndWritesWhatWasAskedFor) {
     EXPECT_TRUE(live.Close());
 }
 
+TEST(Export, WritesNoFileWithoutPrices) {
+    CWinApp app{"test"};
+    LiveFrame live;
+    ASSERT_TRUE(live.WaitUntilReady());
+    const char* const expression = "CL F32,5"; // a contract that isn't traded for many years
+    const std::string path = TempFolder() + "empty.prn";
+    TRecordSet* set = nullptr;
+    ASSERT_TRUE(PumpFor(20000, [&] { return (set = pArkwellClient->CreateTRecordSet(expression)) != nullptr; })); // once it is looked up
+    set->Init(100, 0);
+    ASSERT_TRUE(set->IsRequestPending());
+    WhenFileDialogOpens([&](QFileDialog& dialog) {
+        dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->setText(QString::fromStdString(NativePath(path)));
+        static_cast<QDialog&>(dialog).accept();
+    });
+    ExportRecordSet(expression, false, {.set = set});
+    EXPECT_THAT(live.boxes, ElementsAre("There is nothing to export."));
+    EXPECT_FALSE(FileExists(path));
+
+    ASSERT_TRUE(PumpFor(20000, [&] { return !set->IsRequestPending(); }));
+    for (const TRecordSet* shown : {static_cast<const TRecordSet*>(set), static_cast<const TRecordSet*>(nullptr)})
+        ExportRecordSet(expression, false, {.set = shown}); // without a file dialog, which would stay open
+    EXPECT_THAT(live.boxes, AllOf(SizeIs(3), Each("There is nothing to export.")));
+    ArkwellClient::DeleteTRecordSet(set);
+    EXPECT_TRUE(live.Close());
+}
+
 TEST(Export, ImportAsksForAFileThatExistsAndSharesWhatIsRemembered) {
     CWinApp app{"test"};
     const auto ask = [](ExportKind kind, const std::string& typed, ExportOptions& options) {
