@@ -36,17 +36,20 @@ CAlarmManager::~CAlarmManager() {
 
 // ---- The file
 
+// The days are the user's: New York's ends in the middle of Tokyo's session.
+static uint32_t DayOf(ETime time) { return ToDisplayTime(time).GetValue() / ETime::kDay; }
+
 // What has fired stays until the user has seen it and its mail is on the way.
 static bool HasExpired(const CAlarm& alarm, uint32_t today) {
     if (alarm.m_state == AlarmState::kFired || !alarm.m_strOwedMail.empty()) return false;
     const int64_t keptDays = Prefs().m_alertState[alarm.IsPending() ? kKeepPendingDays : kKeepTriggeredDays];
     const ETime since = alarm.IsPending() ? alarm.m_tCreated : alarm.m_tTriggered;
-    return keptDays > 0 && since.GetValue() / ETime::kDay + keptDays <= today;
+    return keptDays > 0 && DayOf(since) + keptDays <= today;
 }
 
 bool CAlarmManager::Load() {
     StoredAlarms stored = ReadAlarmFile(m_path);
-    const uint32_t today = pArkwellClient->GetServerETime().GetValue() / ETime::kDay;
+    const uint32_t today = DayOf(pArkwellClient->GetServerETime());
     bool deletes = false; // they would come back with another setting
     for (StoredAlarmSymbol& entry : stored.symbols) {
         deletes |= std::erase_if(entry.alarms, [&](const CAlarm& alarm) { return HasExpired(alarm, today); }) > 0;

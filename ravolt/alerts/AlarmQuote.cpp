@@ -57,7 +57,8 @@ std::optional<double> AlarmQuote::Present(int16_t field) const {
     uint32_t isOpen;
     const bool isBetween = IsFromEarlierDay(*m_set, Snap::Last) || (m_set->GetDWord(Snap::IsOpen, &isOpen) && !isOpen);
     const auto price = isBetween ? NewestPrice() : std::nullopt;
-    if (!price) return ValueInNewShares(symbol, *m_set, field);
+    const bool isRead = field == Snap::PreviousClose && !m_set->IsClearedDown(field); // by alerts, also before the open
+    if (!price || isRead) return ValueInNewShares(symbol, *m_set, field);
     if (field == Snap::ExtendedLast) return price;
     const double newForOld = InNewShares(1, symbol, *m_set, Snap::Last); // on a split's morning the quote still counts old shares
     const auto value = ValueAfterOpening(*m_set, field, *price / newForOld);

@@ -275,6 +275,21 @@ TEST_F(Alarms, ExpireByTheirDaysButNeverUnseen) {
     }
 }
 
+TEST_F(Alarms, ExpireByTheDayThatTheUserSees) {
+    const ETime now = pArkwellClient->GetServerETime(); // seven in the evening
+    CAlarmSymbol symbol{"XYZ"};
+    for (const uint32_t hours : {1, 10})
+        symbol.m_alarms.emplace(AlarmId(hours), CAlarm{.m_state = kPending, .m_tCreated = now - hours * ETime::kHour});
+    ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&symbol}));
+    Prefs().m_alertState = {1, 1, 1};
+    Restart();
+    EXPECT_THAT(States(), ElementsAre(kPending, kPending));
+    SetDisplayTimeZone(9 * 60); // nine in the morning in Tokyo
+    Restart();
+    SetDisplayTimeZone(-5 * 60);
+    EXPECT_THAT(States(), ElementsAre(kPending));
+}
+
 TEST_F(Alarms, ADamagedFileIsReadAsFarAsItGoesAndKept) {
     for (const char* target : {"1", "2", "3"}) Add(AlarmAt(kAtOrBelow, target));
     EndTurn();

@@ -54,6 +54,7 @@ TEST_P(AlarmQuotes, CountFromWhereTheNextSessionBegins) {
                      {Snap::NetPercent, net / last * 100},
                      {Snap::Volume, 0},
                      {Snap::NetSinceOpen, 0},
+                     {Snap::PreviousClose, clears ? last : shown(Snap::PreviousClose)},
                      {Snap::Bid, shown(Snap::Bid)}};
         for (const auto& [field, between] : cases)
             EXPECT_NEAR(*quote.Present(field), GetParam().isOpen ? shown(field) : between, 0.011) << field << " cleared: " << clears;
