@@ -5,7 +5,6 @@
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Wnd.h"
 #include "ravolt/base/FrameCalls.h"
-#include "ravolt/base/Preferences.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/panes/DataPane.h"
@@ -56,7 +55,7 @@ void ChartScroll::ScrollPrice(int percent) {
     price->GetVScale()->ScrollPercent(percent);
 }
 
-int32_t ChartScroll::ToNewest() const { return Prefs().m_nBlankBars - m_chart.m_pHScale->GetBarOffset(); }
+int32_t ChartScroll::ToNewest() const { return m_chart.m_pHScale->BlankBars() - m_chart.m_pHScale->GetBarOffset(); }
 
 void ChartScroll::ScrollToNewest() {
     if (!m_chart.m_pHScale) return;

@@ -27,10 +27,15 @@ void CHScalePane::OnMetricsChanged() {
     SetDirty(ChartChange::kLabels);
 }
 
+int32_t CHScalePane::BlankBars() const {
+    const int32_t records = ComputeNRecs(), wanted = Prefs().m_nBlankBars;
+    return records > 0 ? std::min(wanted, records / 2) : wanted; // it may have no size yet
+}
+
 bool CHScalePane::FitMargin() {
     const int wanted = std::exchange(m_xWanted, 0), before = m_xLast;
     if (m_nBarOffset < 0) return false; // older bars keep their places
-    const int scrolled = (m_nBarOffset - Prefs().m_nBlankBars) * m_metrics.spacing;
+    const int scrolled = (m_nBarOffset - BlankBars()) * m_metrics.spacing;
     constexpr int kEdge = 1; // between panes and price scales
     const int margin = std::clamp(wanted + scrolled + kEdge - m_xLast, 0, m_nDataWidth / 4);
     if (margin == m_nameMargin) return false;

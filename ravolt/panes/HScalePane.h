@@ -24,6 +24,7 @@ public:
     int32_t XToBarIndex(int x) const { return GetLastIndex() - (m_xLast + m_metrics.spacing / 2 - x) / m_metrics.spacing; }
     int ComputeNRecs() const { return m_metrics.ComputeNRecs(m_xLast); } // how many records are visible
     int ComputeNRecs(int pixels) const { return m_metrics.ComputeNRecs(pixels); }
+    int32_t BlankBars() const; // right of the newest one: as many as the user wants, but at most half of the chart
 
     // The window of records: the newest one, and by how many the chart is scrolled beyond it.
     int32_t GetNewestIndex() const { return m_nNewestIndex; }

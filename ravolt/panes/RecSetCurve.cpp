@@ -9,7 +9,6 @@
 #include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
-#include "ravolt/base/Preferences.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/panes/ChartHost.h"
 #include "ravolt/panes/HScalePane.h"
@@ -82,7 +81,7 @@ int TRecSetCurve::Bind() {
     int32_t first = 0, last = 0;
     m_pRecSet->GetRecRange(&first, &last);
     scale->PlaceLast(last);
-    if (const int blank = Prefs().m_nBlankBars) {
+    if (const int32_t blank = scale->BlankBars()) {
         scale->ScrollBy(blank);
         m_pRecSet->Scroll(blank, true);
     }

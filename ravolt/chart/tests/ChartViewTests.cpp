@@ -364,6 +364,17 @@ TEST(ChartWindow, KeepsTheTimeOfTheOthersWhileItGrowsAndShrinks) {
     }
 }
 
+TEST(ChartWindow, HasBarsBesideAnyRightMargin) {
+    const auto margin = std::exchange(Prefs().m_nBlankBars, 1000);
+    ChartWindow chart;
+    chart.Show();
+    const CHScalePane& scale = *chart->m_pHScale;
+    EXPECT_EQ(scale.GetBarOffset(), scale.ComputeNRecs() / 2);
+    chart->m_scroll.ScrollToNewest();
+    EXPECT_EQ(scale.GetBarOffset(), scale.ComputeNRecs() / 2);
+    Prefs().m_nBlankBars = margin;
+}
+
 TEST(ChartWindow, KeepsTheTimeOfTheOthersAtEverySpacing) {
     ChartWindow chart, wide({1200, 500}, 15 * ETime::kMinute), hourly({500, 500}, 60 * ETime::kMinute), alone;
     ChartWindow* const linked[] = {&chart, &wide, &hourly};
