@@ -90,6 +90,7 @@ int CInternalQuote::ApplyUpdate(UpdateKind kind, FieldStore& incoming) {
     ComputeCurrentValues(incoming);
     ApplyClearRequest(incoming);
     FollowBaseCode(incoming);
+    if (kind == UpdateKind::Full && incoming.HasValue(FIELD_LAST) && !incoming.HasValue(FIELD_LAST_TIME)) ForgetLastTime();
     m_fields.MergeFrom(incoming, m_changed);
     if (kind == UpdateKind::Trade) ProcessTrade();
     std::erase_if(m_cleared, [this](Field field) { return m_fields.HasValue(field); });
@@ -127,6 +128,12 @@ void CInternalQuote::ForgetContract() {
     m_fields.ForEachSlot([&](int slot) { known.push_back(FieldOfSlot(slot)); });
     std::erase(known, FIELD_ENTITLED);
     ClearFields(known, nullptr);
+}
+
+// An image tells the time of its last price only as that of the current trade. Behind a night asleep the old one is yesterday's.
+void CInternalQuote::ForgetLastTime() {
+    static constexpr Field kLastTime[] = {FIELD_LAST_TIME};
+    ClearFields(kLastTime, nullptr);
 }
 
 int CInternalQuote::LoadValues(const FieldStore& incoming) {

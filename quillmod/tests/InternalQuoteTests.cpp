@@ -122,6 +122,19 @@ TEST_F(Quote, PricesFollowTheBaseCode) {
     EXPECT_STREQ(text, "");
 }
 
+TEST_F(Quote, AnImageEndsTheTimeOfAnOlderTrade) {
+    Apply(UpdateKind::Trade, [](FieldStore& record) {
+        record.SetDouble(FIELD_LAST, 20);
+        record.SetInt(FIELD_LAST_TIME, 1000);
+    });
+    Apply(UpdateKind::Full, [](FieldStore& record) {
+        record.SetDouble(FIELD_LAST, 21);
+        record.SetInt(FIELD_TRADE_TIME, 2000);
+    });
+    EXPECT_EQ(Number(FIELD_TRADE_TIME), 2000);
+    EXPECT_EQ(Number(FIELD_LAST_TIME), -999);
+}
+
 TEST_F(Quote, ATradeBeforeTheFirstFullRecordHasItsPrice) {
     Apply(UpdateKind::Trade, [](FieldStore& record) {
         record.SetInt(FIELD_BASE_CODE, 'm');

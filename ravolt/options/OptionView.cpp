@@ -134,7 +134,7 @@ void EOptionView::ChangeSymbol(const std::string& text) {
     const bool isTop = Frame().IsTopView(this);
     if (!isTop && underlying.empty() && IsFormula(typed.c_str())) return; // it has no options, and he looks at another window
     const bool isInChain = isTop && !underlying.empty() && IsSameSymbol(underlying, m_chain.Underlying().GetOpenedExpr());
-    if (!isInChain && !m_link.Wants(false, false, isTop).symbol) return; // a locked one keeps only its underlying
+    if (!isInChain && !m_link.Wants(false, false, isTop).symbol) return m_typedOption.clear(); // a locked one keeps only its underlying
     const std::string before = UnderlyingStatus() == SymbolStatus::Known ? m_chain.Underlying().GetOpenedExpr() : m_underlyingBefore;
     ChangeUnderlying(symbol);
     m_underlyingBefore = before;
