@@ -1,6 +1,7 @@
 // Until a day's first trade a quote goes on showing the prices of the day before, and sends them again. They are no news.
 #pragma once
 #include "ECommon/ETime.h"
+#include "client/include/SnapshotIds.h"
 
 #include <optional>
 
@@ -8,6 +9,9 @@ class SnapshotSet;
 
 bool IsFromEarlierDay(const SnapshotSet& quote, int16_t field);
 bool WasKnownAt(const SnapshotSet& quote, int16_t field, ETime time); // false for what outlasts the night
+
+// They change only with the next one. A record that tells them again, as at the close, brings none.
+constexpr int16_t kHighsAndLows[] = {Snap::High, Snap::YearHigh, Snap::ContractHigh, Snap::Low, Snap::YearLow, Snap::ContractLow};
 
 // False while the service doesn't know the symbol any more, as after a change of the server. The values are the last ones then.
 bool IsFollowed(const SnapshotSet* quote); // null: there are no values

@@ -141,6 +141,15 @@ TEST_F(FastQuotes, AHighThatComesBeforeItsFirstTradeIsNewsBehindThat) {
     EXPECT_THAT(changeAndRead({{F::FIELD_BID, 10.35}}), testing::IsEmpty());
 }
 
+TEST_F(FastQuotes, AWholeRecordThatTellsTheHighAgainBringsNoNewOne) {
+    Change({{F::FIELD_HIGH, 11}});
+    set->Watch({{.id = Snap::High, .high = 10.9}, {.id = Snap::Last, .high = 0}});
+    Change({});
+    std::vector<int> fields;
+    for (const FieldReading& reading : set->TakeReadings()) fields.push_back(reading.id);
+    EXPECT_THAT(fields, testing::ElementsAre(Snap::Last));
+}
+
 TEST_F(FastQuotes, TheDayOfTheLastPriceIsToldWithItsFirstTrade) {
     struct Sink : ISSSetSink {
         std::set<int> told;

@@ -80,7 +80,10 @@ AlarmCondition CAlarm::SideOf(const std::string& typed, double present) const {
     if (std::ranges::count(kAwaitedAbove, m_nField)) return kAtOrAbove;
     CAlarm below = *this;
     below.m_nCondition = kAtOrBelow; // what lies between two prices is below the upper one
-    return below.SetTarget(typed) && below.Target() < present ? kAtOrBelow : kAtOrAbove;
+    if (!below.SetTarget(typed)) return kAtOrAbove;
+    constexpr int16_t kFalling[] = {Snap::Low, Snap::YearLow, Snap::ContractLow}; // who begins at one waits for the next
+    const bool isAtLow = std::ranges::count(kFalling, m_nField) && below.Target() == present;
+    return below.Target() < present || isAtLow ? kAtOrBelow : kAtOrAbove;
 }
 
 bool CAlarm::WaitsForTheSameAs(const CAlarm& other) const {

@@ -311,13 +311,13 @@ void CAlarmManager::Resume(Symbol& symbol) {
     for (const FieldWatch& watch : WatchesOf(symbol))
         if (const auto value = symbol.quote->Set()->GetExactValue(watch.id); value && !IsFromEarlierDay(*symbol.quote->Set(), watch.id))
             present.push_back({watch.id, *value});
-    if (Judge(symbol, present)) Watch(symbol);
+    if (Judge(symbol, present, true)) Watch(symbol);
 }
 
 void CAlarmManager::OnQuote(Symbol& symbol) {
     RefreshTitle(symbol);
-    const bool followed = FollowIfDue(symbol);
-    if (JudgeReadings(symbol) || followed) Watch(symbol);
+    const bool isFirst = !symbol.knowsContract, followed = FollowIfDue(symbol);
+    if (JudgeReadings(symbol, isFirst) || followed) Watch(symbol);
 }
 
 void CAlarmManager::RefreshTitle(Symbol& symbol) {
@@ -409,9 +409,17 @@ bool CAlarmManager::FollowSplits(Symbol& symbol) {
     return changed;
 }
 
-bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge(symbol, symbol.quote->Set()->TakeReadings()); }
+bool CAlarmManager::JudgeReadings(Symbol& symbol, bool areFirst) {
+    return symbol.quote && Judge(symbol, symbol.quote->Set()->TakeReadings(), areFirst);
+}
 
-bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {
+// Who has set it at the day's high waits for the next one.
+static bool WasSetAt(const FieldReading& reading, const CAlarm& alarm) {
+    return std::ranges::count(kHighsAndLows, reading.id) && reading.value == alarm.Target()
+           && DayOf(alarm.m_tCreated) == DayOf(pArkwellClient->GetServerETime());
+}
+
+bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings, bool areFirst) {
     if (readings.empty()) return false;
     bool changed = FollowIfDue(symbol);
     const SnapshotSet& quote = *symbol.quote->Set();
@@ -421,7 +429,7 @@ bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readi
         CAlarm& alarm = entry.second;
         if (!alarm.MayFire()) continue;
         const auto first = std::ranges::find_if(readings, [&](const FieldReading& reading) {
-            if (reading.id != alarm.m_nField) return false;
+            if (reading.id != alarm.m_nField || (areFirst && WasSetAt(reading, alarm))) return false;
             // After the close its values come again with trades from outside the session, and with each whole record.
             if (isOver && !alarm.m_bTriggerOnNextUpdate && WasKnownAt(quote, reading.id, alarm.m_tCreated)) return false;
             // On a split's morning the high of a year is still that of an old share.

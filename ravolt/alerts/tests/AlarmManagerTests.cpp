@@ -380,6 +380,14 @@ TEST(Alarm, WaitsForALargeTradeThoughTheLastOneWasLarger) {
     for (const auto& [field, side] : sides) EXPECT_EQ(CAlarm{.m_nField = field}.SideOf("1000", 2200), side) << field;
 }
 
+TEST(Alarm, SetAtTheDaysLowWaitsForALowerOne) {
+    const std::pair<int16_t, AlarmCondition> sides[] = {{Snap::Low, kAtOrBelow}, {Snap::High, kAtOrAbove}, {Snap::Last, kAtOrAbove}};
+    for (const auto& [field, side] : sides) {
+        const CAlarm alarm{.m_nField = field, .m_nPriceType = kPriceDecimal2};
+        EXPECT_EQ(alarm.SideOf("17.40", 17.40), side) << field;
+    }
+}
+
 TEST(Alarm, TellsWhatMayBeOverlookedInItsTarget) {
     constexpr AlarmId kNew = 0, kStored = 7;
     const struct {
