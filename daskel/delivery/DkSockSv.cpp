@@ -186,18 +186,26 @@ bool CDkSockSv::SendUpdate(std::span<uint8_t> block, size_t plainLength) {
     if (IsTooLongForBuild(plainLength)) return true;
     if (!MakeRoomForUpdate(block.size())) return Drop(block.size());
     Put32le(&block[kSequenceAt], ++m_sequence);
+    m_hidesGap = false;
     SendData(block);
     return true;
 }
 
+// Short records have no number. Behind a gap an empty block tells of it first: a client that learned of it after the next trade would look
+// for what it has missed behind that trade.
 bool CDkSockSv::SendShortUpdate(Bytes record) {
     if (!MakeRoomForUpdate(record.size())) return Drop(record.size());
+    if (m_hidesGap) {
+        std::vector<uint8_t> notice = CodeBlock(MakeRecord(FlatBlockWriter().Block(), 0, uint32_t(Now())), m_coding);
+        if (!SendUpdate(notice, notice.size())) return Drop(record.size());
+    }
     SendData(record);
     return true;
 }
 
 bool CDkSockSv::Drop(size_t length) {
     ++m_sequence;
+    m_hidesGap = true;
     ++counters.droppedBlocks;
     m_server.AddBytesLost(int64_t(length));
     return false;
@@ -219,6 +227,7 @@ bool CDkSockSv::SendAnswer(Bytes data, const ItemList& items) {
     const bool implode =
         Options().socketRequestCompress && m_build >= kFirstBuildWithImplodedAnswers && block.size() >= kShortestImplodedAnswer;
     ++m_sequence;
+    m_hidesGap = false;
     SendData(CodeBlock(block, implode ? kImploded : m_coding));
     return true;
 }

@@ -163,6 +163,7 @@ private:
     SendBuffer m_sendBuffer;
     const size_t m_leastSendLimit;
     uint32_t m_sequence = 0;
+    bool m_hidesGap = false; // nothing with a number has been sent behind it
 
     std::set<std::string, std::less<>> m_symbols;
     size_t m_mostSymbolsHeld = 0, m_symbolsLeftBehind = 0;

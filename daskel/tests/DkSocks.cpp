@@ -2,6 +2,7 @@
 
 #include "daskel/records/Headline.h"
 #include "daskel/records/QuoteRecord.h"
+#include "formats/records/ShortUnits.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
 
@@ -505,6 +506,42 @@ TEST_F(SocketServer, AClientThatStopsReadingSeesAGapAndTheOthersLoseNothing) {
 
     EXPECT_TRUE(stalled->Until([](const ReceivedRecord& record) { return record.Number(fields::Last) == kTrades; }));
     EXPECT_EQ(stalled->Stream().Lost(), connection.counters.droppedBlocks);
+}
+
+TEST_F(SocketServer, AGapIsToldBeforeTheNextShortRecord) {
+    const auto client = Connect({"ES Z6:H7"}, {.program = "Test", .capability = 20});
+    client->Ask("101,59,VESKCOMMAND_DEFAULT,60,111126", kAskOnce);
+    Drain(*client);
+    client->Ask("MESSAGE_STATUS", kAskOnce); // the number with which counting begins
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return client->Socket().WaitReadable(0); }));
+    const int64_t& dropped = OnlyClient().counters.droppedBlocks;
+    int trades = 0;
+    const auto isDropped = [&] {
+        const int64_t before = dropped;
+        FeedRecord('Y', "ES Z6:H7", FeedRecord::kTrade).Price(fields::Last, ++trades).Load();
+        return dropped > before;
+    };
+    while (!isDropped()) {}
+
+    RecordStream stream;
+    std::array<uint8_t, 1000> bytes;
+    const auto read = [&] {
+        const int count = client->Socket().Receive(bytes.data(), int(bytes.size()));
+        stream.Append(std::span(bytes).first(size_t(std::max(count, 0))));
+    };
+    do read();
+    while (isDropped());
+    int64_t beforeGap = 0;
+    while (!stream.Lost()) {
+        const auto block = stream.Next();
+        if (!block.empty())
+            beforeGap += IsShortUnit(block[0]);
+        else if (PumpFor(kPatience, [&] { return client->Socket().WaitReadable(0); }))
+            read();
+        else
+            break;
+    }
+    EXPECT_EQ(beforeGap, trades - dropped - 1);
 }
 
 TEST_F(SocketServer, AClientWithThousandsOfSymbolsLosesNothingWhileItIsBusyForAMoment) {

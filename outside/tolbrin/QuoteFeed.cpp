@@ -18,6 +18,7 @@ constexpr int kListEnds = 4, kListStops = 10;
 constexpr int kNotEntitled = 2;
 
 constexpr char kDataManagerName[] = "Daskel:", kStatusSymbol[] = "MESSAGE_STATUS";
+constexpr char kEndOfOld[] = "$OLD.ENDS"; // comes back as a wrong symbol
 constexpr char kTypedAndShortRecords[] = "101,59,VESKCOMMAND_DEFAULT,60,111126";
 constexpr uint16_t kTakesShortRecords = 20;      // the capability in the connection header
 constexpr int kFeedUp = 1, kAccountRefused = 96; // a bit of the status byte, and a value of it
@@ -107,10 +108,7 @@ void QuoteFeed::ReadStream() {
         const uint32_t dropped = uint32_t(m_stream->Dropped()) - m_dropped, lost = uint32_t(m_stream->Lost()) - m_lost;
         m_dropped += dropped;
         m_lost += lost;
-        if (lost && m_viaDataManager && IsConnected()) { // only a new start makes the caller fetch the trades that it has missed
-            LoseFeed();
-            FollowFeedState(kFeedUp);
-        }
+        if (lost && m_viaDataManager && IsConnected()) BeginAnew();
         if (dropped || lost)
             m_mailbox->Count([&](Statistics& s) {
                 s.outOfSync += dropped;
@@ -129,7 +127,7 @@ void QuoteFeed::OnClosed() {
     m_patience = 0;
     m_dropped = m_lost = 0;
     m_stream.reset();
-    m_viaDataManager = m_refused = false;
+    m_viaDataManager = m_refused = m_beginsAnew = false;
     m_retryNotice = 0;
     m_muted.clear();
     Forget();
@@ -173,6 +171,8 @@ void QuoteFeed::GreetDataManager() {
 
 void QuoteFeed::FollowFeedState(int statusByte) {
     const bool up = statusByte & kFeedUp, refused = statusByte == kAccountRefused;
+    if (up && m_beginsAnew) return;
+    m_beginsAnew = false;
     if (!up && IsConnected()) LoseFeed();
     if (up && !IsConnected()) ReportConnected();
     if (refused && !m_refused) ReportConnected(kWrongUser);
@@ -190,6 +190,14 @@ void QuoteFeed::LoseFeed() {
     Forget();
     Send(kUnsubscribeAll, "");
     Send(kSubscribe, kStatusSymbol);
+}
+
+// Only a new start makes the caller fetch the trades that it has missed. Until the data-manager program has heard of it, it goes on with
+// the old subscriptions. One of their images would pass for the new subscription's first, and all trades between the two be missing.
+void QuoteFeed::BeginAnew() {
+    LoseFeed();
+    Send(kAskOnce, Format("MESSAGE_BADSYM,%s", kEndOfOld));
+    m_beginsAnew = true;
 }
 
 // --- Requests ---
@@ -288,10 +296,12 @@ void QuoteFeed::TakeBlock(std::span<const uint8_t> block) {
     std::vector<RecordGroup> kept;
     size_t records = 0;
     for (; reader.Next(group); ++records) {
-        if (group.type == kTypedRecord || group.type == kProcessedRecord) {
-            if (!TakeTyped(group.records)) kept.push_back(group);
-        } else if (group.type == kMessageRecord) {
+        if (group.type == kMessageRecord) {
             TakeMessage(group);
+        } else if (m_beginsAnew) {
+            continue;
+        } else if (group.type == kTypedRecord || group.type == kProcessedRecord) {
+            if (!TakeTyped(group.records)) kept.push_back(group);
         } else if (const int kind = KindOf(group.type)) {
             const size_t size = FixedRecordSize(group.type);
             for (auto left = group.records; left.size() >= size; left = left.subspan(size))
@@ -308,6 +318,7 @@ void QuoteFeed::TakeBlock(std::span<const uint8_t> block) {
 }
 
 void QuoteFeed::TakeShortRecord(std::span<const uint8_t> unit) {
+    if (m_beginsAnew) return;
     CLastRecType record;
     if (!CShortCid(CShortCid::Side::Host).Expand(unit, record)) return Log(1, "A short record can't be read");
     m_mailbox->Count([](Statistics& s) { ++s.records; });
@@ -356,6 +367,10 @@ void QuoteFeed::TakeMessage(const RecordGroup& group) {
     MessageRecord message;
     if (!message.Read(group.records)) return;
     const std::string name(group.name);
+    if (name == kEndOfOld) {
+        if (std::exchange(m_beginsAnew, false)) FollowFeedState(kFeedUp);
+        return;
+    }
     switch (message.kind) {
     case MessageRecord::ListEnd:
     case MessageRecord::OtherListEnd: return EndList(name);

@@ -39,6 +39,7 @@ private:
     void GreetDataManager();
     void FollowFeedState(int statusByte);
     void LoseFeed();
+    void BeginAnew();
 
     struct Interest {
         bool asked = false; // by the caller itself
@@ -70,6 +71,7 @@ private:
 
     bool m_viaDataManager = false;
     bool m_refused = false;
+    bool m_beginsAnew = false;  // what comes is still of the old subscriptions
     uint64_t m_retryNotice = 0; // when the caller is told again that the data-manager program has no feed
 
     Interests m_interests;

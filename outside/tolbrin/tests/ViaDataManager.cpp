@@ -105,13 +105,26 @@ TEST_F(ViaDataManager, IsConnectedOnlyWhileTheProgramHasItsFeed) {
     EXPECT_EQ(Heard(), "2 101,59,VESKCOMMAND_CLOSE(CLOSENOW)");
 }
 
-TEST_F(ViaDataManager, AGapIsAnOutageBeforeTheNextRecord) {
+TEST_F(ViaDataManager, AGapIsAnOutageUntilNothingOfTheOldSubscriptionsIsUnderWay) {
     Connect();
-    SendQuote("XYZ", "B@@@@H");
+    Request("XYZ", tolbrin::kLasting);
+    EXPECT_EQ(Heard(), "0 XYZ");
+    SendQuote("XYZ", "C@@@@@");
     ++m_sequence;
-    SendQuote("XYZ", "B@@@@H");
-    for (const int kind : {kRecords, int(tolbrin::kLost), int(tolbrin::kConnected)}) EXPECT_EQ(Told().kind, kind);
-    EXPECT_EQ(Heard(), "3 ");
+    for (const char* status : {"B@@@@H", "C@@@@@", "B@@@@H"}) SendQuote("XYZ", status);
+    SendState(kFeedUp);
+    for (const int kind : {kRecords, int(tolbrin::kLost)}) EXPECT_EQ(Told().kind, kind);
+    for (const char* request : {"3 ", "0 MESSAGE_STATUS"}) EXPECT_EQ(Heard(), request);
+    const std::string question = Heard(), name = question.substr(question.find(',') + 1);
+    EXPECT_EQ(question, "2 MESSAGE_BADSYM," + name);
+    EXPECT_EQ(Request("XYZ", tolbrin::kLasting), tolbrin::kNotConnected);
+
+    SendMessage(name.c_str(), {.kind = 3});
+    EXPECT_EQ(Told().kind, tolbrin::kConnected);
+    Request("XYZ", tolbrin::kLasting);
+    EXPECT_EQ(Heard(), "0 XYZ");
+    SendQuote("XYZ", "C@@@@@");
+    EXPECT_EQ(Told().kind, kRecords);
 }
 
 TEST_F(ViaDataManager, OneValueIsASubscriptionUntilTheImage) {
