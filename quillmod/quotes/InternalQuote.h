@@ -68,7 +68,7 @@ private:
     void ApplyNewDay(FieldStore& incoming, char category, bool keepFormT);
     void ApplyClearRequest(const FieldStore& incoming);
     void ClearFields(std::span<const EFIELD> fields, FieldStore* incoming);
-    void ForgetLastTime();
+    void ForgetLastTime(const FieldStore& incoming);
     void ComputeCurrentValues(FieldStore& incoming) const;
     bool IsCurrentSettlement(const FieldStore& incoming) const;
     void ProcessTrade();

@@ -90,7 +90,7 @@ int CInternalQuote::ApplyUpdate(UpdateKind kind, FieldStore& incoming) {
     ComputeCurrentValues(incoming);
     ApplyClearRequest(incoming);
     FollowBaseCode(incoming);
-    if (kind == UpdateKind::Full && incoming.HasValue(FIELD_LAST) && !incoming.HasValue(FIELD_LAST_TIME)) ForgetLastTime();
+    if (kind == UpdateKind::Full) ForgetLastTime(incoming);
     m_fields.MergeFrom(incoming, m_changed);
     if (kind == UpdateKind::Trade) ProcessTrade();
     std::erase_if(m_cleared, [this](Field field) { return m_fields.HasValue(field); });
@@ -130,10 +130,11 @@ void CInternalQuote::ForgetContract() {
     ClearFields(known, nullptr);
 }
 
-// An image tells the time of its last price only as that of the current trade. Behind a night asleep the old one is yesterday's.
-void CInternalQuote::ForgetLastTime() {
+// Behind a night asleep it is yesterday's, and an image tells that of its last price only as the current trade's.
+void CInternalQuote::ForgetLastTime(const FieldStore& incoming) {
     static constexpr Field kLastTime[] = {FIELD_LAST_TIME};
-    ClearFields(kLastTime, nullptr);
+    const bool isImage = incoming.HasValue(FIELD_LAST) && incoming.HasValue(FIELD_TRADE_TIME) && !incoming.HasValue(FIELD_LAST_TIME);
+    if (isImage) ClearFields(kLastTime, nullptr);
 }
 
 int CInternalQuote::LoadValues(const FieldStore& incoming) {

@@ -132,7 +132,8 @@ void EOptionView::ChangeSymbol(const std::string& text) {
     const MapSymbol_FindTagOrChain map(text.c_str(), Prefs().SymbolMapping());
     const std::string symbol = map ? map.getOutFront() : text, typed = Trim(SymbolPart(symbol)), underlying = UnderlyingOf(typed);
     const bool isTop = Frame().IsTopView(this);
-    if (!isTop && underlying.empty() && IsFormula(typed.c_str())) return; // it has no options, and he looks at another window
+    if (!isTop && underlying.empty() && IsFormula(typed.c_str()))
+        return m_typedOption.clear(); // it has no options, and he looks at another window
     const bool isInChain = isTop && !underlying.empty() && IsSameSymbol(underlying, m_chain.Underlying().GetOpenedExpr());
     if (!isInChain && !m_link.Wants(false, false, isTop).symbol) return m_typedOption.clear(); // a locked one keeps only its underlying
     const std::string before = UnderlyingStatus() == SymbolStatus::Known ? m_chain.Underlying().GetOpenedExpr() : m_underlyingBefore;

@@ -124,7 +124,10 @@ void CBarPane::OnReset() {
 
 // A split changes the prices of all bars overnight, and leaves a chart empty whose scale was set by hand.
 void CBarPane::CheckRescale() {
-    if (!m_pVScale->IsAutoScale() && IsOutgrown(m_pVScale->GetInfo()) && m_view.HasSplitSince(m_scaleDay)) OnReset();
+    if (m_pVScale->IsAutoScale())
+        m_scaleDay = Today();
+    else if (IsOutgrown(m_pVScale->GetInfo()) && m_view.HasSplitSince(m_scaleDay))
+        OnReset();
     CDataPane::CheckRescale();
 }
 

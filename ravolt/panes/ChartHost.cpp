@@ -3,6 +3,7 @@
 #include "client/include/ArkwellClient.h"
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Wnd.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
@@ -67,7 +68,11 @@ void ChartHost::SetNRecsAll() {
     const int records = m_pHScale->ComputeNRecs();
     for (auto& curve : m_arrCurves) curve->SetNRecs(records);
     for (auto& pane : m_arrPanes) pane->Studies().SetNRecsStudies(records);
-    if (m_pHScale->GetBarOffset() >= records) ScrollBars(0); // the blank bars alone would fill the window
+    const int32_t blank = m_pHScale->GetBarOffset(), fitting = m_pHScale->BlankBars();
+    if (blank > fitting && blank <= Prefs().m_nBlankBars)
+        ScrollBars(fitting - blank); // of the right margin, in a narrower chart
+    else if (blank >= records)
+        ScrollBars(0); // they alone would fill the window
 }
 
 void ChartHost::ScrollBars(int32_t records) {

@@ -82,7 +82,7 @@ void CVScalePane::ReScale() {
     }
     m_bNoData = !m_pane.GetScaleInfo(m_scaleRequested, RangeMode());
     m_scale = m_scaleRequested;
-    m_bLog = m_bLogWanted && !HasNegativePrices();
+    m_bLog = m_bLogWanted && !(m_scaleRequested.dMin < 0 && HasNegativePrices());
     if (m_bNoData) {
         m_scale = {1, 1, 0, 0, 0, 0};
     } else {

@@ -23,6 +23,7 @@ with Desk("2026-12-31 23:30") as desk:  # before a holiday, so that the morning 
     def dialogs():
         return [str(window) for window in desk.screen() if window.depth == 0 and window.kind == "Dialog"]
 
+    desk.point("OK", inside=FIRED)  # the dialog comes to rest
     before = dialogs()
     desk.pass_midnight("2027-01-01")
     desk.sees("*, at or above 1.00, 12/31", inside=FIRED)
