@@ -52,13 +52,14 @@ void SheetChains::Replace(std::vector<SheetChain> chains) {
     m_waits = false;
     m_chains = std::move(chains);
     m_next = m_chains.size();
-    m_hour = 0;
+    m_look = 0;
     m_day = {};
 }
 
 void SheetChains::FollowDay(const SheetRows& rows) {
     if (m_chains.empty() || m_waits || rows.IsReleased() || !Frame().IsReady()) return;
-    if (const int64_t hour = Now() / kSecondsPerHour; std::exchange(m_hour, hour) != hour) {
+    constexpr int kLookSeconds = 300;
+    if (const int64_t look = Now() / kLookSeconds; std::exchange(m_look, look) != look) {
         const ETime today = pArkwellClient->GetServerETime().GetDate();
         bool outdated = std::exchange(m_day, today) != today;
         for (int line = 0; line < rows.Count() && !outdated; ++line)
@@ -77,7 +78,7 @@ bool SheetChains::Renew(SheetRows& rows) {
     std::ranges::transform(listed, std::back_inserter(names), GetSymbolWithoutPrefix);
     m_waits = false;
     SheetChain& chain = m_chains[m_next++];
-    if (listed.empty()) m_day = {}; // the service is away, and is asked again in the next hour
+    if (listed.empty()) m_day = {}; // the service is away, and is asked again at the next look
     if (listed.empty() || names == chain.symbols) return false;
 
     const std::unordered_set<std::string> before(chain.symbols.begin(), chain.symbols.end()), now(names.begin(), names.end());

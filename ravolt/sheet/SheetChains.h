@@ -18,14 +18,14 @@ public:
     void Replace(std::vector<SheetChain> chains);
     const std::vector<SheetChain>& All() const { return m_chains; }
 
-    void FollowDay(const SheetRows& rows); // each second; asks anew on another day, and each hour while expired rows are left
+    void FollowDay(const SheetRows& rows); // each second; asks anew on another day, and every few minutes while expired rows are left
     bool IsReady() const { return m_answer.IsReady(); }
     bool Renew(SheetRows& rows); // with the answer; true when they have changed
 
 private:
     std::vector<SheetChain> m_chains;
     ETime m_day;        // for which they were asked
-    int64_t m_hour = 0; // in which it was last looked whether they are to be asked
+    int64_t m_look = 0; // the last one whether they are to be asked
     size_t m_next = 0;  // to be asked, or awaited; behind the last one all are up to date
     bool m_waits = false;
     bool m_hasSplit = false; // since the awaited one was last listed
