@@ -124,6 +124,7 @@ void CDkSockSv::TakeRequest(uint32_t kind, std::string_view text) {
     if (m_pulse && Options().PulseOption() && (kind == kSubscribe || kind == kUnsubscribe)) return;
     if (kind == kUnsubscribeAll) {
         DropSubscriptions(m_symbols.size());
+        while (FirstRetry()) PopRetry(); // an old image would pass for that of the next subscription
         return;
     }
 

@@ -24,6 +24,8 @@ struct CAlarm {
     bool m_bTriggerOnNextUpdate = false;    // the next value fires it, whatever it is
     bool m_awaitsOtherSide = false;         // of the target, where the next contract didn't begin or hasn't shown a price yet
 
+    bool m_isAtExtreme = false; // its target was the high or low that stood there as it was set
+
     uint32_t m_dwEvent = 0; // of AlarmEvent
     std::string m_strSound; // empty: the default sound
     std::string m_strComment, m_strEmailMemo, m_strEmailRecipients, m_strWorkspace;

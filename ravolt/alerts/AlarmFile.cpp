@@ -36,6 +36,7 @@ void WriteAlarm(StreamData& stream, const CAlarm& alarm) {
     stream.PutLong(alarm.m_awaitsOtherSide);
     stream.PutLong(alarm.m_lastDay);
     stream.PutDWord(alarm.m_countedOn.GetValue());
+    stream.PutLong(alarm.m_isAtExtreme);
 }
 
 void WriteBlock(StreamData& stream, std::span<const CAlarmSymbol* const> symbols, bool seen) {
@@ -105,6 +106,7 @@ std::optional<CAlarm> ReadAlarm(StreamData& stream, bool seen) {
         alarm.m_awaitsOtherSide = stream.GetLong() != 0;
         alarm.m_lastDay = stream.GetLong();
         alarm.m_countedOn = stream.GetDWord();
+        alarm.m_isAtExtreme = stream.GetLong() != 0;
     }
     alarm.m_state = seen ? AlarmState::kSeen : fired ? AlarmState::kFired : AlarmState::kPending;
     return alarm;

@@ -160,12 +160,18 @@ static void Arm(CAlarm& alarm) {
     alarm.m_strOwedMail.clear();
 }
 
+void CAlarmManager::NoteExtreme(const Symbol& symbol, CAlarm& alarm) {
+    const bool isExtreme = std::ranges::count(kHighsAndLows, alarm.m_nField) && symbol.quote;
+    alarm.m_isAtExtreme = isExtreme && symbol.quote->Set()->GetExactValue(alarm.m_nField) == alarm.Target();
+}
+
 AlarmId CAlarmManager::AddAlarm(const std::string& expression, CAlarm alarm) {
     Symbol& symbol = SymbolFor(expression);
     JudgeReadings(symbol); // what has arrived so far is not for the new one
     Arm(alarm);
-    const CAlarm& added = Insert(symbol, std::move(alarm));
+    CAlarm& added = Insert(symbol, std::move(alarm));
     Watch(symbol);
+    NoteExtreme(symbol, added);
     Changed(added);
     return added.m_id;
 }
@@ -181,6 +187,7 @@ void CAlarmManager::Rearm(const CAlarm& edited) {
     armed.m_awaitsOtherSide = alarm->m_awaitsOtherSide && armed.WaitsForTheSameAs(*alarm); // a new comment doesn't set it off
     *alarm = std::move(armed);
     Watch(*symbol);
+    NoteExtreme(*symbol, *alarm);
     Changed(*alarm);
 }
 
@@ -311,13 +318,13 @@ void CAlarmManager::Resume(Symbol& symbol) {
     for (const FieldWatch& watch : WatchesOf(symbol))
         if (const auto value = symbol.quote->Set()->GetExactValue(watch.id); value && !IsFromEarlierDay(*symbol.quote->Set(), watch.id))
             present.push_back({watch.id, *value});
-    if (Judge(symbol, present, true)) Watch(symbol);
+    if (Judge(symbol, present)) Watch(symbol);
 }
 
 void CAlarmManager::OnQuote(Symbol& symbol) {
     RefreshTitle(symbol);
-    const bool isFirst = !symbol.knowsContract, followed = FollowIfDue(symbol);
-    if (JudgeReadings(symbol, isFirst) || followed) Watch(symbol);
+    const bool followed = FollowIfDue(symbol);
+    if (JudgeReadings(symbol) || followed) Watch(symbol);
 }
 
 void CAlarmManager::RefreshTitle(Symbol& symbol) {
@@ -409,17 +416,16 @@ bool CAlarmManager::FollowSplits(Symbol& symbol) {
     return changed;
 }
 
-bool CAlarmManager::JudgeReadings(Symbol& symbol, bool areFirst) {
-    return symbol.quote && Judge(symbol, symbol.quote->Set()->TakeReadings(), areFirst);
+bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge(symbol, symbol.quote->Set()->TakeReadings()); }
+
+// Who has set it at the day's high waits for the next one, and a restart or the next image tells the old one again.
+static bool IsOldExtreme(const FieldReading& reading, const CAlarm& alarm) {
+    const bool isOfDay = reading.id == Snap::High || reading.id == Snap::Low;
+    return alarm.m_isAtExtreme && !alarm.m_bTriggerOnNextUpdate && reading.value == alarm.Target()
+           && (!isOfDay || DayOf(alarm.m_tCreated) == DayOf(pArkwellClient->GetServerETime()));
 }
 
-// Who has set it at the day's high waits for the next one.
-static bool WasSetAt(const FieldReading& reading, const CAlarm& alarm) {
-    return std::ranges::count(kHighsAndLows, reading.id) && reading.value == alarm.Target()
-           && DayOf(alarm.m_tCreated) == DayOf(pArkwellClient->GetServerETime());
-}
-
-bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings, bool areFirst) {
+bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {
     if (readings.empty()) return false;
     bool changed = FollowIfDue(symbol);
     const SnapshotSet& quote = *symbol.quote->Set();
@@ -429,7 +435,7 @@ bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readi
         CAlarm& alarm = entry.second;
         if (!alarm.MayFire()) continue;
         const auto first = std::ranges::find_if(readings, [&](const FieldReading& reading) {
-            if (reading.id != alarm.m_nField || (areFirst && WasSetAt(reading, alarm))) return false;
+            if (reading.id != alarm.m_nField || IsOldExtreme(reading, alarm)) return false;
             // After the close its values come again with trades from outside the session, and with each whole record.
             if (isOver && !alarm.m_bTriggerOnNextUpdate && WasKnownAt(quote, reading.id, alarm.m_tCreated)) return false;
             // On a split's morning the high of a year is still that of an old share.

@@ -81,8 +81,9 @@ private:
     bool FollowIfDue(Symbol& symbol);
     bool EndWithContract(Symbol& symbol);
     bool FollowSplits(Symbol& symbol);
-    bool JudgeReadings(Symbol& symbol, bool areFirst = false); // since a start
-    bool Judge(Symbol& symbol, const std::vector<FieldReading>& readings, bool areFirst);
+    static void NoteExtreme(const Symbol& symbol, CAlarm& alarm);
+    bool JudgeReadings(Symbol& symbol);
+    bool Judge(Symbol& symbol, const std::vector<FieldReading>& readings);
     void Fire(CAlarm& alarm, double value);
 
     void Changed(const CAlarm& alarm);

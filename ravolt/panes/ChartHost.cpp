@@ -7,6 +7,7 @@
 #include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
+#include <utility>
 
 ChartHost::ChartHost() {
     const ChartDisplay& last = AllCharts();
@@ -68,9 +69,10 @@ void ChartHost::SetNRecsAll() {
     const int records = m_pHScale->ComputeNRecs();
     for (auto& curve : m_arrCurves) curve->SetNRecs(records);
     for (auto& pane : m_arrPanes) pane->Studies().SetNRecsStudies(records);
-    const int32_t blank = m_pHScale->GetBarOffset(), fitting = m_pHScale->BlankBars();
-    if (blank > fitting && blank <= Prefs().m_nBlankBars)
-        ScrollBars(fitting - blank); // of the right margin, in a narrower chart
+    const int32_t margin = m_pHScale->BlankBars(), before = std::exchange(m_rightMargin, margin), blank = m_pHScale->GetBarOffset();
+    const bool standsAtEnd = blank == before || (blank > margin && blank <= Prefs().m_nBlankBars);
+    if (standsAtEnd && blank != margin)
+        ScrollBars(margin - blank);
     else if (blank >= records)
         ScrollBars(0); // they alone would fill the window
 }

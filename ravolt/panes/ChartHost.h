@@ -101,6 +101,9 @@ public:
     LastGesture m_lastGesture;
     bool m_bTickChart = false;
     bool m_bDragScrolling = false; // painting then leaves out grid and cursor lines
+
+private:
+    int32_t m_rightMargin = 0; // as it fitted when the chart was last laid out
 };
 
 // What all charts share.

@@ -275,6 +275,20 @@ TEST_F(Alarms, ExpireByTheirDaysButNeverUnseen) {
     }
 }
 
+TEST_F(Alarms, SetAtTheDaysHighAwaitTheNextOneOverARestart) {
+    Add(AlarmAt(kAtOrAbove, "99", Snap::High)); // so that the quote is known
+    Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_OPEN, 20}, {IQuote::FIELD_HIGH, 20.5}});
+    for (const char* target : {"20.50", "21"}) Add(AlarmAt(kAtOrAbove, target, Snap::High));
+    EndTurn();
+    const auto fired = [&](double high) {
+        Restart();
+        Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_OPEN, 20}, {IQuote::FIELD_HIGH, high}});
+        return manager->Fired().size();
+    };
+    EXPECT_EQ(fired(20.5), 0u);
+    EXPECT_EQ(fired(21), 2u);
+}
+
 TEST_F(Alarms, ExpireByTheDayThatTheUserSees) {
     const ETime now = pArkwellClient->GetServerETime(); // seven in the evening
     CAlarmSymbol symbol{"XYZ"};

@@ -372,8 +372,10 @@ TEST(ChartWindow, HasBarsBesideAnyRightMargin) {
     EXPECT_EQ(scale.GetBarOffset(), scale.ComputeNRecs() / 2);
     chart->m_scroll.ScrollToNewest();
     EXPECT_EQ(scale.GetBarOffset(), scale.ComputeNRecs() / 2);
-    chart->SetWindowPos(nullptr, 0, 0, 400, 500, SWP_NOMOVE | SWP_NOZORDER);
-    EXPECT_EQ(scale.GetBarOffset(), scale.ComputeNRecs() / 2);
+    for (const int width : {400, 900}) {
+        chart->SetWindowPos(nullptr, 0, 0, width, 500, SWP_NOMOVE | SWP_NOZORDER);
+        EXPECT_EQ(scale.GetBarOffset(), scale.ComputeNRecs() / 2) << width;
+    }
     Prefs().m_nBlankBars = margin;
 }
 
