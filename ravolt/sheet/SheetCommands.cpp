@@ -195,7 +195,10 @@ bool EQuoteView::FollowExpression(const std::string& expression) {
 
 // Where a stock stands twice, the chosen row, or the one that he has just written, or else the one with a position.
 int EQuoteView::LineOfSymbol(const std::string& symbol) const {
-    const auto isIt = [&](const QuoteRecord* row) { return row && (IsSameSymbol(row->GetExpr(), symbol) || row->IsOption(symbol)); };
+    // Next year's option has the name of one that has expired.
+    const auto isIt = [&](const QuoteRecord* row) {
+        return row && !row->HasExpired() && (IsSameSymbol(row->GetExpr(), symbol) || row->IsOption(symbol));
+    };
     if (isIt(CurrentQuote())) return CursorLine();
     if (isIt(m_rows.QuoteAt(WrittenLine()))) return WrittenLine();
     int found = -1;
