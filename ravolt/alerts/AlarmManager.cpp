@@ -161,8 +161,9 @@ static void Arm(CAlarm& alarm) {
 }
 
 void CAlarmManager::NoteExtreme(const Symbol& symbol, CAlarm& alarm) {
-    const bool isExtreme = std::ranges::count(kHighsAndLows, alarm.m_nField) && symbol.quote;
-    alarm.m_isAtExtreme = isExtreme && symbol.quote->Set()->GetExactValue(alarm.m_nField) == alarm.Target();
+    const SnapshotSet* quote = symbol.quote ? symbol.quote->Set() : nullptr;
+    const bool isExtreme = quote && std::ranges::count(kHighsAndLows, alarm.m_nField) && !IsFromEarlierDay(*quote, alarm.m_nField);
+    alarm.m_isAtExtreme = isExtreme && quote->GetExactValue(alarm.m_nField) == alarm.Target();
 }
 
 AlarmId CAlarmManager::AddAlarm(const std::string& expression, CAlarm alarm) {
@@ -420,9 +421,8 @@ bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge
 
 // Who has set it at the day's high waits for the next one, and a restart or the next image tells the old one again.
 static bool IsOldExtreme(const FieldReading& reading, const CAlarm& alarm) {
-    const bool isOfDay = reading.id == Snap::High || reading.id == Snap::Low;
     return alarm.m_isAtExtreme && !alarm.m_bTriggerOnNextUpdate && reading.value == alarm.Target()
-           && (!isOfDay || DayOf(alarm.m_tCreated) == DayOf(pArkwellClient->GetServerETime()));
+           && DayOf(alarm.m_tCreated) == DayOf(pArkwellClient->GetServerETime());
 }
 
 bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {

@@ -70,7 +70,7 @@ void ChartHost::SetNRecsAll() {
     for (auto& curve : m_arrCurves) curve->SetNRecs(records);
     for (auto& pane : m_arrPanes) pane->Studies().SetNRecsStudies(records);
     const int32_t margin = m_pHScale->BlankBars(), before = std::exchange(m_rightMargin, margin), blank = m_pHScale->GetBarOffset();
-    const bool standsAtEnd = blank == before || (blank > margin && blank <= Prefs().m_nBlankBars);
+    const bool standsAtEnd = (blank > 0 && blank == before) || (blank > margin && blank <= Prefs().m_nBlankBars);
     if (standsAtEnd && blank != margin)
         ScrollBars(margin - blank);
     else if (blank >= records)
