@@ -20,6 +20,7 @@ def place(desk):
 
 
 def click_maximize(desk):
+    desk.point("File")  # the window comes to rest in its frame
     main = desk.sees(kind="RavoltMain")
     desk.click((main.left + main.width - 27, main.top - 10))  # the middle one of its title's buttons
 
