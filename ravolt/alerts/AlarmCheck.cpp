@@ -11,10 +11,10 @@
 #include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/alerts/AlarmQuote.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LastDay.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldCatalogue.h"
-#include "ravolt/quotes/LastDay.h"
 #include "ravolt/quotes/StockPrice.h"
 
 #include <cmath>

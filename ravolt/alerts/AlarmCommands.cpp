@@ -14,9 +14,9 @@
 #include "ravolt/alerts/AlarmSound.h"
 #include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LastDay.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/SymbolText.h"
-#include "ravolt/quotes/LastDay.h"
 
 #include <algorithm>
 

@@ -20,11 +20,11 @@
 #include "ravolt/alerts/AlarmSound.h"
 #include "ravolt/alerts/StoredPlacement.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LastDay.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldCatalogue.h"
 #include "ravolt/quotes/FieldText.h"
-#include "ravolt/quotes/LastDay.h"
 #include "ravolt/quotes/SplitSince.h"
 
 namespace {

@@ -9,9 +9,9 @@
 #include "ravolt/alerts/AlarmFile.h"
 #include "ravolt/alerts/AlarmQuote.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LastDay.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/SymbolText.h"
-#include "ravolt/quotes/LastDay.h"
 #include "ravolt/quotes/SplitSince.h"
 
 #include <cmath>

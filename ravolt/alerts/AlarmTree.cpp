@@ -7,9 +7,9 @@
 #include "ravolt/alerts/AlarmDialog.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/InPlaceEdit.h"
+#include "ravolt/base/LastDay.h"
 #include "ravolt/base/QView.h"
 #include "ravolt/base/messages.h"
-#include "ravolt/quotes/LastDay.h"
 
 #include <algorithm>
 

@@ -2,8 +2,8 @@
 #pragma once
 #include "client/include/LevelIISet.h"
 #include "client/include/SnapshotSet.h"
+#include "ravolt/base/LastDay.h"
 #include "ravolt/depth/DepthSide.h"
-#include "ravolt/quotes/LastDay.h"
 
 class LevelIISetSorter : private ILevelIISetSink, private ISSSetSink {
 public:

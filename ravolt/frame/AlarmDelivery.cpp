@@ -17,13 +17,13 @@
 #include "ravolt/alerts/AlarmTree.h"
 #include "ravolt/alerts/MailQueue.h"
 #include "ravolt/base/AlarmPreset.h"
+#include "ravolt/base/LastDay.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/Interruptions.h"
 #include "ravolt/frame/MainFrame.h"
-#include "ravolt/quotes/LastDay.h"
 
 #include <algorithm>
 

@@ -9,6 +9,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
 #include "ravolt/base/IntervalText.h"
+#include "ravolt/base/LastDay.h"
 #include "ravolt/base/NewsSources.h"
 #include "ravolt/base/QView.h"
 #include "ravolt/base/SymbolText.h"
@@ -17,7 +18,6 @@
 #include "ravolt/frame/Interruptions.h"
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/grid/GridView.h"
-#include "ravolt/quotes/LastDay.h"
 
 #include <algorithm>
 #include <utility>

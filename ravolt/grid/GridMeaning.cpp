@@ -3,6 +3,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Activity.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LastDay.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/grid/GridView.h"
 
@@ -45,12 +46,13 @@ void GridView::NoteNamed(const std::string& symbol) {
     RepaintFrame();
 }
 
-// Behind a start the option in the frame comes later than the bar's symbol.
-bool GridView::IsFramedMeant() const {
-    if (IsCursorLatest()) return true;
-    const std::string framed = SymbolAtCursor().symbol;
-    return framed.empty() || IsSameSymbol(m_bar.named, framed);
+bool GridView::IsFramed(const std::string& symbol) const {
+    const AlarmPreset framed = SymbolAtCursor();
+    return IsSameSymbol(symbol, framed.symbol) && IsLinkedContract(symbol, framed.lastDay);
 }
+
+// Behind a start the option in the frame comes later than the bar's symbol.
+bool GridView::IsFramedMeant() const { return IsCursorLatest() || SymbolAtCursor().symbol.empty() || IsFramed(m_bar.named); }
 
 // The bar has gone back to another symbol, often the chosen row's.
 bool GridView::TellsSlip() const { return !IsCursorLatest() && Frame().TellWaitingRefusal(); }
@@ -58,7 +60,7 @@ bool GridView::TellsSlip() const { return !IsCursorLatest() && Frame().TellWaiti
 bool GridView::FollowExpression(const std::string& expression) {
     const std::string symbol = Trim(SymbolPart(expression));
     if (symbol.empty()) return true;
-    const bool isOther = !IsSameSymbol(symbol, SymbolAtCursor().symbol);
+    const bool isOther = !IsFramed(symbol);
     m_bar.told = isOther ? symbol : "";
     m_bar.wasToldAway = !Frame().IsTopView(this);
     m_doubt = isOther ? Doubt::OtherSymbol : Doubt::None;

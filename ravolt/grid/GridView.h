@@ -137,6 +137,7 @@ protected:
     void FollowLinkedWindows();     // after a workspace has been read
     int LineBeside(int step) const; // the cursor's. Just behind a live move a key means the neighbour that he has seen.
     virtual AlarmPreset SymbolAtCursor() const { return {}; }
+    bool IsFramed(const std::string& symbol) const;                                      // and means no other contract of that name
     virtual bool GoesOnNaming(const std::string& typed) const { return !typed.empty(); } // in the bar, when he comes back
     virtual bool IsFramedMeant() const;                                                  // by commands; else its frame is grey
     virtual int EntryColumn() const { return -1; }                            // of the framed row's cell that F2 edits; -1: its symbol

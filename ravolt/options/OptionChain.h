@@ -1,11 +1,11 @@
 // The options of one underlying, without a window. It waits for the underlying's price, asks for the chain, holds its rows and works out
 // their analytics. Nothing happens inside a notice of a set: it calls `wake`, and its owner calls Work at its next turn.
 #pragma once
+#include "ravolt/base/LastDay.h"
 #include "ravolt/base/MontageSettings.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/options/OptionLines.h"
 #include "ravolt/options/VolatilityCalculation.h"
-#include "ravolt/quotes/LastDay.h"
 #include "ravolt/sheet/SheetSources.h"
 
 // What the user has entered for the options of one underlying: the rows with positions or comments, and the total.

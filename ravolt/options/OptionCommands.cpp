@@ -111,7 +111,7 @@ void EOptionView::BindRowCommands() {
 bool EOptionView::IsRowMeant() const {
     std::string typed;
     const bool isLatest = IsCursorLatest() && !Frame().HasTypedSymbol();
-    return isLatest || !Frame().GetToolbarExpression(typed, false, false) || IsSameSymbol(Upper(typed), SymbolAtCursor().symbol);
+    return isLatest || !Frame().GetToolbarExpression(typed, false, false) || IsFramed(typed);
 }
 
 // The underlying, until an option is chosen.

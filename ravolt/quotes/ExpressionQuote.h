@@ -1,7 +1,7 @@
 // The quote behind the expression of a chart or a table. It keeps the symbol subscribed, and tells the window when the option that it named
 // is over: the records of an ended future stay with its name, but that of an option means the next one, whose records don't follow on.
 #pragma once
-#include "ravolt/quotes/LastDay.h"
+#include "ravolt/base/LastDay.h"
 
 #include <functional>
 #include <string>

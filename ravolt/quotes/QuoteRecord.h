@@ -1,7 +1,7 @@
 // One row of a sheet: a symbol with its position and comments, a subtotal, the total or a divider. Owned by the sheet.
 #pragma once
+#include "ravolt/base/LastDay.h"
 #include "ravolt/grid/GridColors.h"
-#include "ravolt/quotes/LastDay.h"
 #include "ravolt/quotes/LiveRows.h"
 #include "ravolt/quotes/Position.h"
 

@@ -8,6 +8,7 @@
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LastDay.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/export/ExportFileDialog.h"
@@ -195,9 +196,8 @@ bool EQuoteView::FollowExpression(const std::string& expression) {
 
 // Where a stock stands twice, the chosen row, or the one that he has just written, or else the one with a position.
 int EQuoteView::LineOfSymbol(const std::string& symbol) const {
-    // Next year's option has the name of one that has expired.
     const auto isIt = [&](const QuoteRecord* row) {
-        return row && !row->HasExpired() && (IsSameSymbol(row->GetExpr(), symbol) || row->IsOption(symbol));
+        return row && IsLinkedContract(symbol, row->StoredLastDay()) && (IsSameSymbol(row->GetExpr(), symbol) || row->IsOption(symbol));
     };
     if (isIt(CurrentQuote())) return CursorLine();
     if (isIt(m_rows.QuoteAt(WrittenLine()))) return WrittenLine();

@@ -40,7 +40,7 @@ SheetState EQuoteView::GetState() const {
             .topLine = TopLine(),
             .firstColumn = m_strip.First(),
             .chosenLine = IsCursorPlaced() ? CursorLine() : -1,
-            .chosenIsLatest = IsCursorLatest() || IsSameSymbol(MeantSymbol(), SymbolAtCursor().symbol),
+            .chosenIsLatest = IsCursorLatest() || IsFramed(MeantSymbol()),
             .headerHeight = LinesTop(),
             .lineHeight = LineHeight(),
             .listRequest = m_listRequest,

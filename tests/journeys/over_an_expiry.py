@@ -15,6 +15,15 @@ def has_price(symbol):
     return len(row(symbol)) > 2 and "Expired" not in row(symbol)
 
 
+def shares_of_meant(desk):
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    shares = next(thing.text for thing in desk.find(inside="Position") if thing.state == "focus")
+    desk.press("Escape")
+    desk.gets_keys("Ravolt *")
+    return shares
+
+
 with Desk("2027-01-15 15:00") as desk:  # a Friday
     for symbol in ("XYZ AI", "XYZ AH"):
         desk.click("$INDU", inside=SHEET)
@@ -77,6 +86,16 @@ with Desk("2027-01-15 15:00") as desk:  # a Friday
         desk.sees("NYSE:XYZ AH,5 -- XYZ JAN28 *")
         desk.click(ended)
         desk.sees("NYSE:XYZ AH has expired.", inside="(NYSE:XYZ AH,5)")
+    desk.type("XYZ AH\n")
+    desk.sees("NYSE:XYZ AH,5 -- XYZ JAN28 *")
+    desk.press("ctrl+s")
+    desk.end()
+    desk.start()
+    desk.sees("NYSE:XYZ AH,5 -- XYZ JAN28 *")
+    assert shares_of_meant(desk) != "5", "The name that he has typed means the option that he held"
+    desk.click(ended)
+    desk.sees("NYSE:XYZ AH has expired.", inside="(NYSE:XYZ AH,5)")
+    assert shares_of_meant(desk) == "5", "The clicked option isn't the one that he held"
     desk.press("ctrl+F4")
     desk.click("No", inside="Ravolt")
     desk.sees("XYZ AH", inside=SHEET)

@@ -334,6 +334,25 @@ TEST_F(Rows, AWindowThatFollowsARowMeansItsContract) {
     EXPECT_EQ(LastDayOfLinked(option), 20990115);
 }
 
+TEST_F(Rows, OneNameMeansTheContractThatWasClickedOrElseTheNextOne) {
+    const char* option = "O:AAA 12C10";
+    constexpr int32_t kExpired = 19690117, kNext = 20990115, kTyped = 0;
+    struct Case {
+        int32_t clicked, row;
+        bool isMeant;
+    };
+    for (const auto& [clicked, row, isMeant] : {Case{kTyped, kExpired, false},
+                                                {kTyped, kNext, true},
+                                                {kExpired, kExpired, true},
+                                                {kExpired, kNext, false},
+                                                {kNext, kExpired, false},
+                                                {kNext, kNext, true}}) {
+        NoteLinkedContract("", 0);
+        if (clicked) NoteLinkedContract(option, clicked);
+        EXPECT_EQ(IsLinkedContract(option, row), isMeant) << clicked << " " << row;
+    }
+}
+
 TEST(Totals, MoneyOfSeveralCurrenciesHasNoSum) {
     Totals total, dollars, francs;
     dollars.value = francs.value = dollars.shares = francs.shares = 5'000'000;
