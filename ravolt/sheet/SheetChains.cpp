@@ -42,6 +42,7 @@ static bool FollowSplit(SheetChain& chain, ETime today) {
 void SheetChains::Add(const std::string& request, std::span<const SheetRows::Row> rows) {
     const ETime today = pArkwellClient->GetServerETime().GetDate();
     if (m_chains.empty()) m_day = today;
+    if (m_next == m_chains.size()) ++m_next; // it has just been listed
     SheetChain& chain = m_chains.emplace_back(request);
     chain.countedOn = today;
     for (const SheetRows::Row& row : rows) chain.symbols.push_back(NameOf(*row));
@@ -56,6 +57,10 @@ void SheetChains::Replace(std::vector<SheetChain> chains) {
     m_day = {};
 }
 
+bool SheetChains::Holds(const QuoteRecord& row) const {
+    return std::ranges::any_of(m_chains, [name = NameOf(row)](const SheetChain& chain) { return std::ranges::count(chain.symbols, name); });
+}
+
 void SheetChains::FollowDay(const SheetRows& rows) {
     if (m_chains.empty() || m_waits || rows.IsReleased() || !Frame().IsReady()) return;
     constexpr int kLookSeconds = 300;
@@ -63,7 +68,7 @@ void SheetChains::FollowDay(const SheetRows& rows) {
         const ETime today = pArkwellClient->GetServerETime().GetDate();
         bool outdated = std::exchange(m_day, today) != today;
         for (int line = 0; line < rows.Count() && !outdated; ++line)
-            if (const QuoteRecord* row = rows.QuoteAt(line)) outdated = row->HasExpired() && !row->HasEntries();
+            if (const QuoteRecord* row = rows.QuoteAt(line)) outdated = row->HasExpired() && !row->HasEntries() && Holds(*row);
         if (outdated) m_next = 0;
     }
     if (m_next >= m_chains.size()) return;

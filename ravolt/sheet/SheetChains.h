@@ -18,11 +18,13 @@ public:
     void Replace(std::vector<SheetChain> chains);
     const std::vector<SheetChain>& All() const { return m_chains; }
 
-    void FollowDay(const SheetRows& rows); // each second; asks anew on another day, and every few minutes while expired rows are left
+    void FollowDay(const SheetRows& rows); // each second; asks anew on another day, and every few minutes while expired ones are left
     bool IsReady() const { return m_answer.IsReady(); }
     bool Renew(SheetRows& rows); // with the answer; true when they have changed
 
 private:
+    bool Holds(const QuoteRecord& row) const;
+
     std::vector<SheetChain> m_chains;
     ETime m_day;        // for which they were asked
     int64_t m_look = 0; // the last one whether they are to be asked
