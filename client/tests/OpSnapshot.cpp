@@ -101,6 +101,22 @@ TEST_F(Quotes, AWatchedFieldIsAskedForAndCountsWhenItComesUnchanged) {
     }
 }
 
+TEST_F(Quotes, AnAnswerThatTellsTheHighAgainBringsNoNewOne) {
+    Open();
+    set->Watch({{.id = Snap::High, .high = 10}, {.id = Snap::Last, .high = 10}});
+    const auto arrived = [&](int high) {
+        ESummary day = Day();
+        day.SetValue(Sum::High, high);
+        Send(day, 1);
+        std::set<int> fields;
+        for (const FieldReading& reading : set->TakeReadings()) fields.insert(reading.id);
+        return fields;
+    };
+    EXPECT_THAT(arrived(1050), testing::Contains(Snap::High));
+    EXPECT_THAT(arrived(1050), ElementsAre(Snap::Last));
+    EXPECT_THAT(arrived(1060), testing::Contains(Snap::High));
+}
+
 TEST_F(Quotes, EachPartIsAskedForOnceAndOnlyWhenSomebodyReadsIt) {
     Open();
     EXPECT_THAT(Asked(), ElementsAre(1));

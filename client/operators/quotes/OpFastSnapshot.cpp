@@ -2,7 +2,6 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
-#include "client/include/QuoteAge.h"
 #include "client/include/SplitShares.h"
 #include "client/operators/CustomPriceTypeOperator.h"
 #include "client/operators/SessionServices.h"
@@ -90,13 +89,8 @@ void OpFastSnapshot::OnQuoteUpdate(IQuote* quote) {
 
 // Values that have arrived without changing the summary: those of a whole record, and a volume that has outgrown it.
 void OpFastSnapshot::NoteUnmarked(const IQuote& quote) {
-    static const FieldSet s_retold = [] {
-        FieldSet fields = FieldSet().set();
-        for (const int16_t field : kHighsAndLows) fields.reset(size_t(field));
-        return fields;
-    }();
     if (m_reader.GetRecords().empty() && IsWholeRecord(quote))
-        NoteWatched(s_retold);
+        NoteRetold(FieldSet().set());
     else if (int32_t volume; m_quote.summary.GetField(Sum::Volume, &volume) && volume == INT32_MAX)
         NoteWatched(FieldSet().set(Snap::Volume));
 }

@@ -184,6 +184,6 @@ bool OpSnapshot::TakeSummary(const void* data, uint32_t length) {
         Mark({field.id});
         arrived.set(field.id);
     }
-    NoteWatched(arrived); // also those that are as before, as after a reconnect
+    NoteRetold(arrived); // also those that are as before, as after a reconnect
     return sameDelay;
 }

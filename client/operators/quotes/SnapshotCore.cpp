@@ -3,6 +3,7 @@
 #include "ECommon/Currency.h"
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
+#include "client/include/QuoteAge.h"
 #include "client/include/SnapshotUnits.h"
 #include "client/operators/OperatorMgr.h"
 #include "client/operators/SessionServices.h"
@@ -191,6 +192,11 @@ void SnapshotCore::NoteWatched(const FieldSet& arrived) {
             m_changed.set(size_t(watch.id)); // its sink is called even when the value is the old one
         }
     TellHost();
+}
+
+void SnapshotCore::NoteRetold(FieldSet arrived) {
+    for (const int16_t field : kHighsAndLows) arrived.reset(size_t(field));
+    NoteWatched(arrived);
 }
 
 static bool WantsDiagnostics() {

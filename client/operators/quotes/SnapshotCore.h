@@ -46,6 +46,7 @@ protected:
     void EndChange(const SummaryChanges& changed, const ETrade* trade = nullptr);
     bool IsWatched() const { return !m_watchers.empty(); }
     void NoteWatched(const FieldSet& arrived); // for the sets that watch these fields
+    void NoteRetold(FieldSet arrived);         // by a whole record, which tells the highs and lows again without new ones
     FieldSet FieldsOfSession() const;
     void MarkAll(); // every field that has a value
     void Mark(std::initializer_list<uint8_t> fields) {
