@@ -156,14 +156,21 @@ static void Arm(CAlarm& alarm) {
     alarm.m_tCreated = pArkwellClient->GetServerETime();
     alarm.m_tTriggered = 0;
     alarm.m_dwTriggerValue = 0;
-    alarm.m_awaitsOtherSide = false;
+    alarm.m_awaitsOtherSide = alarm.m_isAtExtreme = false;
     alarm.m_strOwedMail.clear();
 }
 
+// Who has set it at the day's high waits for the next one, until that day is over.
+static bool AwaitsNextExtreme(const CAlarm& alarm) {
+    return alarm.m_isAtExtreme && DayOf(alarm.m_tCreated) == DayOf(pArkwellClient->GetServerETime());
+}
+
+// Behind a restart there may be no value yet. Then the alert keeps what it knows.
 void CAlarmManager::NoteExtreme(const Symbol& symbol, CAlarm& alarm) {
     const SnapshotSet* quote = symbol.quote ? symbol.quote->Set() : nullptr;
-    const bool isExtreme = quote && std::ranges::count(kHighsAndLows, alarm.m_nField) && !IsFromEarlierDay(*quote, alarm.m_nField);
-    alarm.m_isAtExtreme = isExtreme && quote->GetExactValue(alarm.m_nField) == alarm.Target();
+    if (!quote || !std::ranges::count(kHighsAndLows, alarm.m_nField)) return;
+    if (const auto value = quote->GetExactValue(alarm.m_nField))
+        alarm.m_isAtExtreme = *value == alarm.Target() && !IsFromEarlierDay(*quote, alarm.m_nField);
 }
 
 AlarmId CAlarmManager::AddAlarm(const std::string& expression, CAlarm alarm) {
@@ -185,7 +192,10 @@ void CAlarmManager::Rearm(const CAlarm& edited) {
     JudgeReadings(*symbol);
     if (wasPending && !alarm->IsPending()) return void(AddAlarm(symbol->m_strExpr, armed)); // the old one has fired this moment
     Arm(armed);
-    armed.m_awaitsOtherSide = alarm->m_awaitsOtherSide && armed.WaitsForTheSameAs(*alarm); // a new comment doesn't set it off
+    if (armed.WaitsForTheSameAs(*alarm)) { // a new comment doesn't set it off
+        armed.m_awaitsOtherSide = alarm->m_awaitsOtherSide;
+        armed.m_isAtExtreme = AwaitsNextExtreme(*alarm);
+    }
     *alarm = std::move(armed);
     Watch(*symbol);
     NoteExtreme(*symbol, *alarm);
@@ -419,10 +429,9 @@ bool CAlarmManager::FollowSplits(Symbol& symbol) {
 
 bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge(symbol, symbol.quote->Set()->TakeReadings()); }
 
-// Who has set it at the day's high waits for the next one, and a restart or the next image tells the old one again.
+// A restart or the next image tells the old one again.
 static bool IsOldExtreme(const FieldReading& reading, const CAlarm& alarm) {
-    return alarm.m_isAtExtreme && !alarm.m_bTriggerOnNextUpdate && reading.value == alarm.Target()
-           && DayOf(alarm.m_tCreated) == DayOf(pArkwellClient->GetServerETime());
+    return AwaitsNextExtreme(alarm) && !alarm.m_bTriggerOnNextUpdate && reading.value == alarm.Target();
 }
 
 bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {

@@ -280,12 +280,18 @@ TEST_F(Alarms, SetAtTheDaysHighAwaitTheNextOneOverARestart) {
     Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_OPEN, 20}, {IQuote::FIELD_HIGH, 20.5}});
     for (const char* target : {"20.50", "21"}) Add(AlarmAt(kAtOrAbove, target, Snap::High));
     EndTurn();
-    const auto fired = [&](double high) {
+    const auto fired = [&](double high, bool editsComments = false) {
+        manager.reset();
+        quotes.emplace(); // which knows no quote yet
         Restart();
+        if (editsComments)
+            for (const AlarmId id : manager->Select(true)) manager->Rearm(*manager->Find(id));
+        EndTurn();
         Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_OPEN, 20}, {IQuote::FIELD_HIGH, high}});
         return manager->Fired().size();
     };
     EXPECT_EQ(fired(20.5), 0u);
+    EXPECT_EQ(fired(20.5, true), 0u);
     EXPECT_EQ(fired(21), 2u);
 }
 
