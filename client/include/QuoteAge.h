@@ -8,6 +8,7 @@
 class SnapshotSet;
 
 bool IsFromEarlierDay(const SnapshotSet& quote, int16_t field);
+bool IsOfEarlierDay(const SnapshotSet& quote, ETime time);            // by the midnight of its exchange
 bool WasKnownAt(const SnapshotSet& quote, int16_t field, ETime time); // false for what outlasts the night
 
 // They change only with the next one. A record that tells them again, as at the close, brings none.

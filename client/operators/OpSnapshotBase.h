@@ -17,6 +17,7 @@ public:
     virtual bool GetDouble(int16_t field, double* out) = 0;
     virtual std::optional<double> GetExactValue(int16_t field) = 0;
     virtual bool IsFromEarlierDay(int16_t field) const = 0;
+    virtual bool IsOfEarlierDay(ETime time) const = 0;
     virtual bool WasKnownAt(int16_t field, ETime time) const = 0;
     virtual std::optional<double> GetValueAfterOpening(int16_t field, double price) = 0;
     virtual void SetWatching(SnapshotSet* set, bool watching) = 0; // whether it has watched fields

@@ -87,6 +87,7 @@ std::optional<double> SnapshotSet::GetExactValue(int16_t id) const {
 bool IsFromEarlierDay(const SnapshotSet& quote, int16_t field) {
     return quote.GetOperator() && quote.GetOperator()->IsFromEarlierDay(field);
 }
+bool IsOfEarlierDay(const SnapshotSet& quote, ETime time) { return quote.GetOperator() && quote.GetOperator()->IsOfEarlierDay(time); }
 bool WasKnownAt(const SnapshotSet& quote, int16_t field, ETime time) {
     return quote.GetOperator() && quote.GetOperator()->WasKnownAt(field, time);
 }

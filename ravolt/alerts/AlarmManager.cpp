@@ -160,9 +160,10 @@ static void Arm(CAlarm& alarm) {
     alarm.m_strOwedMail.clear();
 }
 
-// Who has set it at the day's high waits for the next one, until that day is over.
-static bool AwaitsNextExtreme(const CAlarm& alarm) {
-    return alarm.m_isAtExtreme && DayOf(alarm.m_tCreated) == DayOf(pArkwellClient->GetServerETime());
+// Who has set it at the high waits for the next one, and at the day's until that day is over.
+static bool AwaitsNextExtreme(const SnapshotSet* quote, const CAlarm& alarm) {
+    const bool isOfDay = alarm.m_nField == Snap::High || alarm.m_nField == Snap::Low;
+    return alarm.m_isAtExtreme && !(isOfDay && quote && IsOfEarlierDay(*quote, alarm.m_tCreated));
 }
 
 // Behind a restart there may be no value yet. Then the alert keeps what it knows.
@@ -194,7 +195,7 @@ void CAlarmManager::Rearm(const CAlarm& edited) {
     Arm(armed);
     if (armed.WaitsForTheSameAs(*alarm)) { // a new comment doesn't set it off
         armed.m_awaitsOtherSide = alarm->m_awaitsOtherSide;
-        armed.m_isAtExtreme = AwaitsNextExtreme(*alarm);
+        armed.m_isAtExtreme = AwaitsNextExtreme(symbol->quote ? symbol->quote->Set() : nullptr, *alarm);
     }
     *alarm = std::move(armed);
     Watch(*symbol);
@@ -430,8 +431,8 @@ bool CAlarmManager::FollowSplits(Symbol& symbol) {
 bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge(symbol, symbol.quote->Set()->TakeReadings()); }
 
 // A restart or the next image tells the old one again.
-static bool IsOldExtreme(const FieldReading& reading, const CAlarm& alarm) {
-    return AwaitsNextExtreme(alarm) && !alarm.m_bTriggerOnNextUpdate && reading.value == alarm.Target();
+static bool IsOldExtreme(const SnapshotSet& quote, const FieldReading& reading, const CAlarm& alarm) {
+    return AwaitsNextExtreme(&quote, alarm) && !alarm.m_bTriggerOnNextUpdate && reading.value == alarm.Target();
 }
 
 bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {
@@ -444,7 +445,7 @@ bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readi
         CAlarm& alarm = entry.second;
         if (!alarm.MayFire()) continue;
         const auto first = std::ranges::find_if(readings, [&](const FieldReading& reading) {
-            if (reading.id != alarm.m_nField || IsOldExtreme(reading, alarm)) return false;
+            if (reading.id != alarm.m_nField || IsOldExtreme(quote, reading, alarm)) return false;
             // After the close its values come again with trades from outside the session, and with each whole record.
             if (isOver && !alarm.m_bTriggerOnNextUpdate && WasKnownAt(quote, reading.id, alarm.m_tCreated)) return false;
             // On a split's morning the high of a year is still that of an old share.

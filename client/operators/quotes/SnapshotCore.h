@@ -31,6 +31,7 @@ public:
     bool GetDouble(int16_t field, double* out) override;
     std::optional<double> GetExactValue(int16_t field) override;
     bool IsFromEarlierDay(int16_t field) const override { return IsOfEarlierDay(OriginOf(field)); }
+    bool IsOfEarlierDay(ETime origin) const override;
     bool WasKnownAt(int16_t field, ETime time) const override;
     std::optional<double> GetValueAfterOpening(int16_t field, double price) override;
     void SetWatching(SnapshotSet* set, bool watching) override;
@@ -76,7 +77,6 @@ private:
     std::optional<int32_t> Value(uint8_t index) const;
     ETime OriginOfPlace(uint8_t index) const;
     ETime OriginOf(int16_t field) const;
-    bool IsOfEarlierDay(ETime origin) const;
     std::string ClockText(const QuoteTime& time) const;
     void OnTrade(const ETrade& trade, bool newLast);
     void CheckPrices(bool wasTrade);

@@ -295,6 +295,28 @@ TEST_F(Alarms, SetAtTheDaysHighAwaitTheNextOneOverARestart) {
     EXPECT_EQ(fired(21), 2u);
 }
 
+TEST_F(Alarms, SetAtTheDaysHighAwaitTheNextOneUntilTheExchangesMidnight) {
+    struct Case {
+        int16_t field;
+        uint32_t hours; // since he set it
+        bool fires;
+    };
+    SetDisplayTimeZone(9 * 60); // his own midnight was nine hours ago
+    for (const auto& [field, hours, fires] : {Case{Snap::High, 10, false}, {Snap::High, 24, true}, {Snap::YearHigh, 24, false}}) {
+        CAlarm alarm = AlarmAt(kAtOrAbove, "20.50", field);
+        alarm.m_tCreated = pArkwellClient->GetServerETime() - hours * ETime::kHour;
+        alarm.m_isAtExtreme = true;
+        CAlarmSymbol symbol{"XYZ"};
+        symbol.m_alarms.emplace(AlarmId(1), alarm);
+        ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&symbol}));
+        Restart();
+        EndTurn();
+        Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_OPEN, 20}, {IQuote::FIELD_HIGH, 20.5}, {IQuote::FIELD_YEAR_HIGH, 20.5}});
+        EXPECT_EQ(manager->Fired().size(), size_t(fires)) << field << " " << hours;
+    }
+    SetDisplayTimeZone(-5 * 60);
+}
+
 TEST_F(Alarms, ExpireByTheDayThatTheUserSees) {
     const ETime now = pArkwellClient->GetServerETime(); // seven in the evening
     CAlarmSymbol symbol{"XYZ"};
