@@ -171,6 +171,8 @@ TEST_F(FastQuotes, TheDayOfTheLastPriceIsToldWithItsFirstTrade) {
     Quote().cleared = {F::FIELD_NONE};
     change({{F::FIELD_FORMT, 0}, {F::FIELD_TRADE_TIME, kOpen}, {F::FIELD_LAST_TIME, kOpen}, {F::FIELD_LAST, 10.3}, {F::FIELD_OPEN, 10.3}});
     EXPECT_THAT(sink.told, testing::Contains(Snap::CurrentDay));
+    change({{F::FIELD_TRADE_CHANGED, 0}, {F::FIELD_LAST_TIME, kOpen + 86400}}); // a whole record tells it, too
+    EXPECT_THAT(sink.told, testing::Contains(Snap::CurrentDay));
     set->SetSink(nullptr);
 }
 

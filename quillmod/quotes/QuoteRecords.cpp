@@ -421,7 +421,7 @@ void QuoteRecords::ApplyLaterTradeRule() {
     for (const int32_t field : {Quote::FIELD_TRADE_TIME, Quote::FIELD_FORMT_TIME}) m_record.CopyField(Quote::FIELD_RECORD_TIME, field);
 }
 
-// Funds and the like have no trades; a price of another kind stands for the last one.
+// Funds and the like have no trades; a price of another kind stands for the last one, and the record's time for that of a trade.
 void QuoteRecords::ApplyOtherLastRule(char category) {
     if (category != 'K' && category != 'L') return;
     if (m_record.CopyField(Quote::FIELD_LAST_SOURCE, Quote::FIELD_LAST)
@@ -429,6 +429,7 @@ void QuoteRecords::ApplyOtherLastRule(char category) {
         m_record.SetInt(Quote::FIELD_HAS_LAST, 1);
     else
         m_record.SetDouble(Quote::FIELD_LAST, 0);
+    for (const int32_t field : {Quote::FIELD_LAST_TIME, Quote::FIELD_TRADE_TIME}) m_record.CopyField(Quote::FIELD_RECORD_TIME, field);
 }
 
 void QuoteRecords::ApplyContractMonthRule(char category) {

@@ -111,6 +111,13 @@ TEST_F(Records, AnotherPriceStandsForTheLastOne) {
     EXPECT_EQ(Number(quote, FIELD_LAST), 0);
 }
 
+TEST_F(Records, EachValueOfAFundHasItsTime) {
+    for (const auto& [status, time] : {std::pair("B@@@@H", kNoon), {"C@@@@@", kNoon + 86400}}) { // the image comes behind a night asleep
+        Play(Record('L').Text(17, status).Double(262, 9).Time(16, time).End());
+        for (const auto field : {FIELD_LAST_TIME, FIELD_TRADE_TIME}) EXPECT_EQ(Number(quote, field), time) << status << field;
+    }
+}
+
 TEST_F(Records, SomeExchangesOnlyQuote) {
     manager.SetStringSetting(kTextQuoteOnlyExchanges, "AAA,BBB");
     for (const char* exchange : {"BB", "BBB"}) {

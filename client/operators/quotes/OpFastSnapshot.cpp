@@ -141,7 +141,8 @@ void OpFastSnapshot::Take(const IQuote& quote) {
     m_reader.Read(quote, m_quote.summary, changed);
     m_quote.countsSides = Globals().m_bEnable_ZentrikVolAtASlashB;
     m_quote.trade = GetQuoteTime(quote, IQuote::FIELD_TRADE_TIME);
-    m_quote.last = GetQuoteTime(quote, IQuote::FIELD_LAST_TIME);
+    const ETime before = std::exchange(m_quote.last, GetQuoteTime(quote, IQuote::FIELD_LAST_TIME)).time;
+    if (m_quote.last.time.GetDate() != before.GetDate()) Mark({Snap::CurrentDay});
     m_quote.bid = GetQuoteTime(quote, IQuote::FIELD_BID_TIME);
     m_quote.ask = GetQuoteTime(quote, IQuote::FIELD_ASK_TIME);
     const auto records = m_reader.GetRecords();
