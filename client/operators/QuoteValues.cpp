@@ -103,6 +103,12 @@ QuoteTime GetQuoteTime(const IQuote& quote, IQuote::EFIELD field) {
     return time;
 }
 
+int32_t TimeOfLastPrice(const IQuote& quote) {
+    for (const IQuote::EFIELD field : {IQuote::FIELD_LAST_TIME, IQuote::FIELD_TRADE_TIME})
+        if (const int32_t time = GetQuoteLong(quote, field)) return time;
+    return GetQuoteLong(quote, IQuote::FIELD_RECORD_DATE_TIME); // fixed records of funds have no other
+}
+
 uint8_t GetQuoteDelay(const IQuote& quote) {
     return quote.IsRealtime() ? uint8_t(0) : uint8_t(std::clamp(GetQuoteLong(quote, IQuote::FIELD_DELAY), 0, 255));
 }

@@ -21,4 +21,5 @@ std::string GetQuoteText(const IQuote& quote, IQuote::EFIELD field);
 std::string GetQuoteTitle(const IQuote& quote);                  // an option's is the same whichever of its names was asked for
 int32_t GetQuoteLong(const IQuote& quote, IQuote::EFIELD field); // 0 when it has none
 QuoteTime GetQuoteTime(const IQuote& quote, IQuote::EFIELD field);
-uint8_t GetQuoteDelay(const IQuote& quote); // minutes
+int32_t TimeOfLastPrice(const IQuote& quote); // in UTC
+uint8_t GetQuoteDelay(const IQuote& quote);   // minutes

@@ -4,6 +4,7 @@
 #include "client/refdata/MarketTime.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/Errors.h"
+#include "quillmod/quotes/MarketInfo.h"
 #include "tests/support/ScriptedQuillmod.h"
 #include "tests/support/ScriptedSession.h"
 
@@ -110,6 +111,52 @@ TEST_F(FastQuotes, AFundHasItsChangeWithoutAnOpen) {
     EXPECT_EQ(Text(Snap::Net), "");
     Change({{F::FIELD_CATEGORY, 'K'}});
     EXPECT_EQ(Text(Snap::Net) + ' ' + Text(Snap::NetPercent), "+0.30 3.00");
+}
+
+// For which the feed tells no previous close.
+TEST_F(FastQuotes, AMoneyFundCountsFromTheDayBeforeWhenItsCloseWasSeen) {
+    struct : CInternalMarketInfo, ICalendar {
+        const ICalendar* GetSymbolCalendar(const char*) override { return this; }
+        int GetDateCount() const override { return 1; }
+        const char* GetDate(int, int32_t& year, int32_t& month, int32_t& day) const override {
+            return year = 2016, month = 2, day = 9, "a holiday";
+        }
+    } market;
+    manager.marketInfo = &market;
+    for (const int field : {F::FIELD_OPEN, F::FIELD_PREVIOUS_CLOSE, F::FIELD_TRADING_DAY, F::FIELD_NEXT_TRADING_DAY})
+        Quote().numbers.erase(field);
+    constexpr double kMorning = 9.5, kNoon = 12, kClose = 16, kNight = 24.1;
+    const struct {
+        const char* name;
+        int day;
+        double hour, value;
+        const char* known; // previous close and net
+        int daysOld = 0;
+    } steps[] = {
+        {"after a start", 1, kNoon, 4.50, " "},
+        {"the first close", 1, kClose, 4.52, " "},
+        {"midnight", 1, kNight, 4.52, " ", 1},
+        {"the open has no value yet", 2, kMorning, 4.52, " ", 1},
+        {"the next day", 2, kNoon, 4.55, "4.52 +0.03"},
+        {"its close", 2, kClose, 4.56, "4.52 +0.04"},
+        {"its value stays that of the day", 2, kNight, 4.56, "4.52 +0.04", 1},
+        {"a day asleep", 4, kNoon, 4.60, " "},
+        {"asleep from noon on", 5, kNoon, 4.70, " "},
+        {"Friday's close", 5, kClose, 4.71, " "},
+        {"Monday", 8, kNoon, 4.70, "4.71 -0.01"},
+        {"Monday's close", 8, kClose, 4.70, "4.71 -0.01"},
+        {"behind a holiday", 10, kNoon, 4.72, "4.70 +0.02"},
+    };
+    for (const auto& step : steps) {
+        constexpr int32_t kFirst = 1454302800; // midnight of Monday, 1 February 2016, in New York
+        const auto now = int32_t(kFirst + (step.day - 1) * 86400 + step.hour * 3600);
+        session.serverTime = UtcToMarket(now);
+        Change({{F::FIELD_CATEGORY, 'L'},
+                {F::FIELD_STATUS, step.hour < kClose ? F::kSessionOpen : 0},
+                {F::FIELD_TRADE_TIME, now - step.daysOld * 17.5 * 3600},
+                {F::FIELD_LAST, step.value}});
+        EXPECT_EQ(Text(Snap::PreviousClose) + ' ' + Text(Snap::Net), step.known) << step.name;
+    }
 }
 
 TEST_F(FastQuotes, ADayHasNoOpenBeforeItsFirstTrade) {

@@ -67,7 +67,7 @@ constexpr QuoteField kPrices[] = {
     {Snap::AverageOHLC, "AvgOHLC", "AOHLC", "The mean of the day's open, high and low and the last price.", Number, kAlerts},
     {Snap::AverageOC, "AvgOC", "AOC", "The mean of the day's open and the last price.", Number, kAlerts},
     {Snap::Settlement, "Settlement", "S", "The price at which the exchange settles the contract.", Number},
-    {Snap::Net, "Net", "N", "The last price less the previous close, once the day has opened; of a fund always.", Number, kAlerts},
+    {Snap::Net, "Net", "N", "The last price less the previous close, once the day has opened; funds need no open.", Number, kAlerts},
     {Snap::NetPercent, "Net%", "%", "Net in percent of the previous close, cut off behind the second decimal.", Number, kAlerts},
     {Snap::NetSinceOpen, "NetSinceOpen", "NSO", "The last price less the day's open.", Number, kAlerts},
     {Snap::NetSinceOpenPercent, "NetSinceOpen%", "NSO%", "NetSinceOpen in percent of the day's open.", Number, kAlerts},
@@ -129,7 +129,7 @@ constexpr QuoteField kBidAsk[] = {
     {Snap::BestAskTick, "BAsk Tick", "BAT", "By how much the best ask has moved last.", Number},
 };
 constexpr QuoteField kRecentQuotes[] = {
-    {Snap::PreviousClose, "Yest", "Y", "The close of the day before.", Number, kAlerts},
+    {Snap::PreviousClose, "Yest", "Y", "The close of the day before; of a money fund only when the program has seen it.", Number, kAlerts},
     {Snap::FiveDaysAgo, "5DyAgo", "5DA", "The close of 5 days ago.", Number, kAlerts},
     {Snap::TwentyDaysAgo, "20DyAgo", "20DA", "The close of 20 days ago.", Number, kAlerts},
     {Snap::LastYear, "LastYr", "LY", "The close of last year.", Number, kAlerts},

@@ -22,7 +22,9 @@ public:
     };
     std::vector<Bars> bars; // one a subscription, in order
     std::map<std::string, Quote> quotes;
+    IMarketInfo* marketInfo = nullptr;
 
+    IMarketInfo* GetMarketInfo() override { return marketInfo; }
     ScriptedBarSet& LastSet() { return *bars.back().set; }
 
     using SilentQuillmod::SubscribeBars;

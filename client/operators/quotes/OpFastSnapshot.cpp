@@ -202,9 +202,7 @@ int64_t OpFastSnapshot::DayAtExchange(ETime time) const {
 // Where the feed doesn't tell the trading day, it is that of the last price, in the exchange's own calendar.
 static std::optional<uint32_t> DayOfLastPrice(const IQuote& quote) {
     IMarketInfo* market = MarketInfo();
-    int32_t time = GetQuoteLong(quote, IQuote::FIELD_LAST_TIME);
-    if (!time) time = GetQuoteLong(quote, IQuote::FIELD_TRADE_TIME);
-    if (!time) time = GetQuoteLong(quote, IQuote::FIELD_RECORD_DATE_TIME); // the first record of a fund has no other
+    const int32_t time = TimeOfLastPrice(quote);
     if (!market || !time) return {};
     const char* symbol = quote.GetSymbol();
     const int64_t local = int64_t(time) + market->GetExchangeOffsetAt(time, market->GetTimeZoneName(symbol)) * kSecondsPerMinute;

@@ -2,6 +2,7 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
+#include "client/include/Categories.h"
 #include "client/include/SplitShares.h"
 #include "client/operators/CustomPriceTypeOperator.h"
 #include "client/operators/SessionServices.h"
@@ -9,6 +10,8 @@
 #include "client/refdata/MarketTime.h"
 #include "client/refdata/Symbology.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/include/IMarketInfo.h"
+#include "quillmod/include/Quillmod.h"
 
 #include <algorithm>
 #include <cmath>
@@ -51,6 +54,29 @@ uint32_t DayOfNumber(int32_t yyyymmdd) {
     return day.GetValue() / ETime::kDay;
 }
 
+bool IsTradingDay(ETime date, const char* symbol) {
+    constexpr int kSunday = 0, kSaturday = 6;
+    if (date.GetDayOfWeek() == kSunday || date.GetDayOfWeek() == kSaturday) return false;
+    IMarketInfo* market = Globals().m_pQuillmod ? Globals().m_pQuillmod->GetMarketInfo() : nullptr;
+    const ICalendar* holidays = market ? market->GetSymbolCalendar(symbol) : nullptr;
+    for (int index = holidays ? holidays->GetDateCount() : 0; index-- > 0;) {
+        int32_t year, month, day;
+        ETime holiday;
+        if (!holidays->GetDate(index, year, month, day)) continue;
+        holiday.SetYMD(year, month, day);
+        if (holiday == date) return false;
+    }
+    return true;
+}
+
+bool IsNextTradingDay(ETime date, ETime before, const char* symbol) {
+    constexpr uint32_t kLongestBreak = 7 * ETime::kDay;
+    if (date <= before || date - before > kLongestBreak) return false;
+    do before += ETime::kDay;
+    while (before < date && !IsTradingDay(before, symbol));
+    return before == date;
+}
+
 } // namespace
 
 void QuoteReader::Read(const IQuote& quote, ESummary& summary, SummaryChanges& changed) {
@@ -83,6 +109,7 @@ void QuoteReader::Read(const IQuote& quote, ESummary& summary, SummaryChanges& c
             for (const uint8_t row : SnapshotFieldsOfQuoteField(*id)) ReadField(quote, SnapshotFields()[row], summary, changed);
     }
     ReadDayRange(quote, summary, changed);
+    FollowFund(quote, summary, changed);
     ReadDayValue(quote, summary, changed);
     ReadStates(quote, summary, changed);
 }
@@ -109,6 +136,30 @@ void QuoteReader::FollowDay(const IQuote& quote, ESummary& summary, SummaryChang
     summary.SetValue(Sum::DayValue, 0); // makes the part that holds them
     summary.StartNewDay(day, changed);
     m_everything = true;
+}
+
+// The feed tells no previous close of a money fund. It is the last value of the trading day before, when the market's close was seen with
+// it: behind days asleep the newest value that is known here may be any older one.
+void QuoteReader::FollowFund(const IQuote& quote, ESummary& summary, SummaryChanges& changed) {
+    char category = 0;
+    double value;
+    quote.GetChar(IQuote::FIELD_CATEGORY, category);
+    if (!IsFund(uint8_t(category)) || quote.GetDouble(IQuote::FIELD_PREVIOUS_CLOSE, value)) return;
+    const int32_t time = TimeOfLastPrice(quote);
+    if (time && quote.GetDouble(IQuote::FIELD_LAST, value)) {
+        const ETime day = UtcToMarket(time).GetDate();
+        if (day != m_fund.day) {
+            const bool isKnown = m_fund.isFinal && IsNextTradingDay(day, m_fund.day, quote.GetSymbol());
+            m_fund = {.day = day, .previousClose = isKnown ? std::optional(m_fund.value) : std::nullopt};
+        }
+        // The next session begins with this value, too.
+        m_fund.isFinal = quote.IsTradingSessionClosed() || (m_fund.isFinal && value == m_fund.value);
+        m_fund.value = value;
+    }
+    if (m_fund.previousClose)
+        summary.SetField(Sum::PreviousClose, DoubleToPrice(*m_fund.previousClose, summary.GetPriceType()), changed);
+    else
+        summary.ClearField(Sum::PreviousClose, changed);
 }
 
 // Before the first trade after a split the last price is still that of an old share. The previous close comes in new ones with the trade.

@@ -4,6 +4,7 @@
 #include "client/operators/quotes/ESummary.h"
 #include "quillmod/include/IQuote.h"
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -23,6 +24,7 @@ public:
 
 private:
     void FollowDay(const IQuote& quote, ESummary& summary, SummaryChanges& changed);
+    void FollowFund(const IQuote& quote, ESummary& summary, SummaryChanges& changed);
     void CountTodaysShares(const IQuote& quote, ESummary& summary);
     void MakeRecords(const IQuote& quote, const ESummary& summary);
     void ReadDayRange(const IQuote& quote, ESummary& summary, SummaryChanges& changed) const;
@@ -32,4 +34,12 @@ private:
     std::vector<ETrade> m_records;
     bool m_everything = true;
     ETime m_countedDay; // whose splits are in the last price
+
+    struct FundValue {
+        ETime day;
+        double value = 0;
+        bool isFinal = false; // that day has no later one
+        std::optional<double> previousClose;
+    };
+    FundValue m_fund;
 };
