@@ -170,9 +170,9 @@ void QuoteFeed::GreetDataManager() {
 }
 
 void QuoteFeed::FollowFeedState(int statusByte) {
+    m_feedState = statusByte;
+    if (m_beginsAnew) return; // what was under way may tell of several outages, with images behind each
     const bool up = statusByte & kFeedUp, refused = statusByte == kAccountRefused;
-    if (up && m_beginsAnew) return;
-    m_beginsAnew = false;
     if (!up && IsConnected()) LoseFeed();
     if (up && !IsConnected()) ReportConnected();
     if (refused && !m_refused) ReportConnected(kWrongUser);
@@ -368,7 +368,7 @@ void QuoteFeed::TakeMessage(const RecordGroup& group) {
     if (!message.Read(group.records)) return;
     const std::string name(group.name);
     if (name == kEndOfOld) {
-        if (std::exchange(m_beginsAnew, false)) FollowFeedState(kFeedUp);
+        if (std::exchange(m_beginsAnew, false)) FollowFeedState(m_feedState);
         return;
     }
     switch (message.kind) {

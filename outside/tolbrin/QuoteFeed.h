@@ -71,6 +71,7 @@ private:
 
     bool m_viaDataManager = false;
     bool m_refused = false;
+    int m_feedState = 0;        // the newest status byte
     bool m_beginsAnew = false;  // what comes is still of the old subscriptions
     uint64_t m_retryNotice = 0; // when the caller is told again that the data-manager program has no feed
 

@@ -111,8 +111,10 @@ TEST_F(ViaDataManager, AGapIsAnOutageUntilNothingOfTheOldSubscriptionsIsUnderWay
     EXPECT_EQ(Heard(), "0 XYZ");
     SendQuote("XYZ", "C@@@@@");
     ++m_sequence;
-    for (const char* status : {"B@@@@H", "C@@@@@", "B@@@@H"}) SendQuote("XYZ", status);
-    SendState(kFeedUp);
+    for (const int state : {kFeedUp, kFeedDown, kFeedUp, kFeedDown, kFeedUp}) {
+        for (const char* status : {"B@@@@H", "C@@@@@", "B@@@@H"}) SendQuote("XYZ", status);
+        SendState(state);
+    }
     for (const int kind : {kRecords, int(tolbrin::kLost)}) EXPECT_EQ(Told().kind, kind);
     for (const char* request : {"3 ", "0 MESSAGE_STATUS"}) EXPECT_EQ(Heard(), request);
     const std::string question = Heard(), name = question.substr(question.find(',') + 1);
@@ -125,6 +127,13 @@ TEST_F(ViaDataManager, AGapIsAnOutageUntilNothingOfTheOldSubscriptionsIsUnderWay
     EXPECT_EQ(Heard(), "0 XYZ");
     SendQuote("XYZ", "C@@@@@");
     EXPECT_EQ(Told().kind, kRecords);
+
+    ++m_sequence;
+    SendState(kFeedDown);
+    EXPECT_EQ(Told().kind, tolbrin::kLost);
+    SendMessage(name.c_str(), {.kind = 3});
+    EXPECT_EQ(m_client->Next().kind, tolbrin::kRetrying);
+    Connect();
 }
 
 TEST_F(ViaDataManager, OneValueIsASubscriptionUntilTheImage) {
