@@ -23,6 +23,7 @@ constexpr char kTypedAndShortRecords[] = "101,59,VESKCOMMAND_DEFAULT,60,111126";
 constexpr uint16_t kTakesShortRecords = 20;      // the capability in the connection header
 constexpr int kFeedUp = 1, kAccountRefused = 96; // a bit of the status byte, and a value of it
 constexpr uint64_t kRetryNoticeTime = 1000;
+constexpr int kAnswerTime = 12000;   // for confirming that the old subscriptions have ended
 constexpr uint64_t kMuteTime = 5000; // an input that nobody can ask may never bring an image
 
 bool IsList(std::string_view text) { return text.starts_with("LIST_") || text.starts_with("ALL_"); }
@@ -127,8 +128,8 @@ void QuoteFeed::OnClosed() {
     m_patience = 0;
     m_dropped = m_lost = 0;
     m_stream.reset();
-    m_viaDataManager = m_refused = m_beginsAnew = false;
-    m_retryNotice = 0;
+    m_viaDataManager = m_refused = false;
+    m_retryNotice = m_oldEndsBy = 0;
     m_muted.clear();
     Forget();
 }
@@ -149,6 +150,11 @@ void QuoteFeed::AddWaitables(std::vector<CWaitable*>& list) {
 void QuoteFeed::Serve() {
     Feed::Serve();
     m_market.Serve();
+    if (m_oldEndsBy && m_mailbox->IsFull()) AwaitEndOfOld(); // nothing is read meanwhile
+    if (m_oldEndsBy && TickCount64() >= m_oldEndsBy) {
+        Log(0, m_options.server + " doesn't answer behind a gap: the connection begins anew");
+        Hangup();
+    }
     if (!m_retryNotice || TickCount64() < m_retryNotice) return;
     m_retryNotice = TickCount64() + kRetryNoticeTime;
     ReportRetrying();
@@ -156,7 +162,7 @@ void QuoteFeed::Serve() {
 
 void QuoteFeed::AskForSign() { Send(kAskOnce, kStatusSymbol); }
 
-uint64_t QuoteFeed::NextTime() const { return Earliest({Feed::NextTime(), m_market.NextTime(), m_retryNotice}); }
+uint64_t QuoteFeed::NextTime() const { return Earliest({Feed::NextTime(), m_market.NextTime(), m_retryNotice, m_oldEndsBy}); }
 
 // --- The state of the data-manager program ---
 
@@ -171,7 +177,7 @@ void QuoteFeed::GreetDataManager() {
 
 void QuoteFeed::FollowFeedState(int statusByte) {
     m_feedState = statusByte;
-    if (m_beginsAnew) return; // what was under way may tell of several outages, with images behind each
+    if (m_oldEndsBy) return; // what was under way may tell of several outages, with images behind each
     const bool up = statusByte & kFeedUp, refused = statusByte == kAccountRefused;
     if (!up && IsConnected()) LoseFeed();
     if (up && !IsConnected()) ReportConnected();
@@ -197,8 +203,11 @@ void QuoteFeed::LoseFeed() {
 void QuoteFeed::BeginAnew() {
     LoseFeed();
     Send(kAskOnce, Format("MESSAGE_BADSYM,%s", kEndOfOld));
-    m_beginsAnew = true;
+    AwaitEndOfOld();
 }
+
+// Who has promised more frequent signs of life has to answer sooner.
+void QuoteFeed::AwaitEndOfOld() { m_oldEndsBy = TickCount64() + uint64_t(m_patience ? std::min(m_patience, kAnswerTime) : kAnswerTime); }
 
 // --- Requests ---
 
@@ -298,7 +307,7 @@ void QuoteFeed::TakeBlock(std::span<const uint8_t> block) {
     for (; reader.Next(group); ++records) {
         if (group.type == kMessageRecord) {
             TakeMessage(group);
-        } else if (m_beginsAnew) {
+        } else if (m_oldEndsBy) {
             continue;
         } else if (group.type == kTypedRecord || group.type == kProcessedRecord) {
             if (!TakeTyped(group.records)) kept.push_back(group);
@@ -318,7 +327,7 @@ void QuoteFeed::TakeBlock(std::span<const uint8_t> block) {
 }
 
 void QuoteFeed::TakeShortRecord(std::span<const uint8_t> unit) {
-    if (m_beginsAnew) return;
+    if (m_oldEndsBy) return;
     CLastRecType record;
     if (!CShortCid(CShortCid::Side::Host).Expand(unit, record)) return Log(1, "A short record can't be read");
     m_mailbox->Count([](Statistics& s) { ++s.records; });
@@ -368,7 +377,7 @@ void QuoteFeed::TakeMessage(const RecordGroup& group) {
     if (!message.Read(group.records)) return;
     const std::string name(group.name);
     if (name == kEndOfOld) {
-        if (std::exchange(m_beginsAnew, false)) FollowFeedState(m_feedState);
+        if (std::exchange(m_oldEndsBy, 0)) FollowFeedState(m_feedState);
         return;
     }
     switch (message.kind) {

@@ -40,6 +40,7 @@ private:
     void FollowFeedState(int statusByte);
     void LoseFeed();
     void BeginAnew();
+    void AwaitEndOfOld();
 
     struct Interest {
         bool asked = false; // by the caller itself
@@ -72,7 +73,7 @@ private:
     bool m_viaDataManager = false;
     bool m_refused = false;
     int m_feedState = 0;        // the newest status byte
-    bool m_beginsAnew = false;  // what comes is still of the old subscriptions
+    uint64_t m_oldEndsBy = 0;   // what comes is still of the old subscriptions; when the peer must have confirmed their end
     uint64_t m_retryNotice = 0; // when the caller is told again that the data-manager program has no feed
 
     Interests m_interests;

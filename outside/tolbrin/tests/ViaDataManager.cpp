@@ -25,10 +25,7 @@ protected:
         Note(CurrentProcessId());
         m_client = std::make_unique<Client>(tolbrin::kQuotes, "127.0.0.1", false, kPassword);
         ASSERT_TRUE(AcceptClient(kPatience));
-        Send(ConnectionHeader{.program = "Daskel:7.1", .status = kAccepted}.Write());
-        EXPECT_EQ(Heard(), "2 101,59,VESKCOMMAND_SET(user|s|e,c)ret|||)");
-        EXPECT_TRUE(Heard().starts_with("2 101,59,VESKCOMMAND_DEFAULT"));
-        EXPECT_EQ(Heard(), "0 MESSAGE_STATUS");
+        Greet();
     }
     void TearDown() override { DeleteFile(RunFolder() + "daskel"); }
 
@@ -44,6 +41,12 @@ protected:
             if (greets && header.password == kPassword) return true;
         }
         return false;
+    }
+    void Greet() {
+        Send(m_greeting.Write());
+        EXPECT_EQ(Heard(), "2 101,59,VESKCOMMAND_SET(user|s|e,c)ret|||)");
+        EXPECT_TRUE(Heard().starts_with("2 101,59,VESKCOMMAND_DEFAULT"));
+        EXPECT_EQ(Heard(), "0 MESSAGE_STATUS");
     }
     std::string Heard() { // the next request: kind and text
         std::vector<uint8_t> bytes(kRecordHeadSize);
@@ -80,10 +83,15 @@ protected:
     }
     int Request(const char* text, int mode) { return tolbrin::Request(m_client->handle, text, mode); }
 
+    ConnectionHeader m_greeting{.program = "Daskel:7.1", .status = kAccepted};
     CStreamListener m_listener;
     CStreamSocket m_socket;
     std::unique_ptr<Client> m_client;
     uint32_t m_sequence = 0;
+};
+
+struct ViaQuickDataManager : ViaDataManager {
+    ViaQuickDataManager() { m_greeting.heartbeat = m_greeting.heartbeatFactor = 1; }
 };
 
 TEST_F(ViaDataManager, IsConnectedOnlyWhileTheProgramHasItsFeed) {
@@ -133,6 +141,23 @@ TEST_F(ViaDataManager, AGapIsAnOutageUntilNothingOfTheOldSubscriptionsIsUnderWay
     EXPECT_EQ(Told().kind, tolbrin::kLost);
     SendMessage(name.c_str(), {.kind = 3});
     EXPECT_EQ(m_client->Next().kind, tolbrin::kRetrying);
+    Connect();
+}
+
+TEST_F(ViaQuickDataManager, WhoDoesNotConfirmTheEndOfOldSubscriptionsIsDialledAnew) {
+    Connect();
+    ++m_sequence;
+    SendState(kFeedUp);
+    EXPECT_EQ(Told().kind, tolbrin::kLost);
+    constexpr DWORD kPause = 50;
+    bool isDialled = false;
+    for (DWORD waited = 0; !isDialled && waited < kPatience; waited += kPause) {
+        const std::vector<uint8_t> sign = MakeRecord({}, ++m_sequence, 1);
+        std::ignore = m_socket.SendAll(sign.data(), int(sign.size()));
+        isDialled = AcceptClient(kPause);
+    }
+    ASSERT_TRUE(isDialled);
+    Greet();
     Connect();
 }
 
