@@ -1,6 +1,8 @@
 #include "ravolt/quotes/Position.h"
 
+#include "quillmod/include/ParsedSymbol.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/SymbolText.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,6 +23,11 @@ Money SizeOf(Money amount) { return amount < 0 ? -amount : amount; }
 std::optional<double> Percent(Money part, Money whole) { return whole ? std::optional(double(part) / double(whole) * 100) : std::nullopt; }
 
 } // namespace
+
+int UsualMultiplier(const std::string& symbol) {
+    constexpr int kSharesOfOption = 100;
+    return StockOfOption(GetSymbolWithoutPrefix(symbol)).empty() ? 1 : kSharesOfOption;
+}
 
 bool Position::IsHeld() const { return std::abs(shares) >= kSmallestPosition; }
 

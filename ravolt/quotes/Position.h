@@ -23,6 +23,8 @@ struct Position {
     bool operator==(const Position&) const = default;
 };
 
+int UsualMultiplier(const std::string& symbol); // of a contract, as the exchanges write them
+
 // Whole millionths of the currency, so that a sum never drifts however often its parts move.
 __extension__ using Money = __int128;
 double ToNearestCent(Money amount);

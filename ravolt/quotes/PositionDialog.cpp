@@ -14,7 +14,6 @@
 #include "platform/ui/include/Clipboard.h"
 #include "platform/ui/include/Edit.h"
 #include "quillmod/include/IMarketInfo.h"
-#include "quillmod/include/ParsedSymbol.h"
 #include "quillmod/include/Quillmod.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/messages.h"
@@ -139,13 +138,12 @@ CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId
     const bool anew = !position.IsHeld() || position.isOfOther; // whose prices were another contract's
     const ETime today = TradeDate(row.GetExpr(), row.GetSet());
     const auto last = row.GetSet() && anew ? PriceInSharesOf(today, row.GetExpr(true), *row.GetSet(), Snap::Last) : std::nullopt;
-    constexpr int kSharesOfOption = 100; // as the exchanges write them
-    const bool isNewOption = !position.IsHeld() && !StockOfOption(GetSymbolWithoutPrefix(row.GetExpr())).empty();
+    const int usualMultiplier = UsualMultiplier(row.GetExpr());
     m_values = {.symbol = row.GetExpr(),
                 .price = PriceText(position.basis && !position.isOfOther ? position.basis : last, m_priceType),
                 .stop = position.isOfOther ? "" : PriceText(position.stop, m_priceType),
                 .side = position.shares < 0,
-                .multiplier = isNewOption ? kSharesOfOption : position.multiplier,
+                .multiplier = position.IsHeld() || usualMultiplier == 1 ? position.multiplier : usualMultiplier,
                 .useBidAsk = position.useBidAsk,
                 .commission = position.commission};
     m_proposedPrice = m_values.price;

@@ -635,6 +635,10 @@ TEST_F(Sheet, WhatTheUserHasEnteredOutlivesItsSymbolAndItsList) {
     retype("FORD");
     EXPECT_THAT(boxes, ElementsAre(testing::StartsWith("Take the position in NYSE:F over to FORD?")));
     EXPECT_EQ(Labels(*sheet)[0] + shares(0) + Shown(*sheet, 0, Field::Comment), "FORD100mine");
+    for (const auto& [symbol, multiplier] : {std::pair("O:FORD 12C10", 100), {"FORD", 1}}) {
+        retype(symbol);
+        EXPECT_EQ(sheet->Rows().QuoteAt(0)->GetPosition().multiplier, multiplier) << symbol;
+    }
     retype("");
     EXPECT_EQ(boxes.back(), "Delete the position and comments of FORD (100 shares at 1.00)?");
 
