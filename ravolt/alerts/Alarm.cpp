@@ -98,9 +98,9 @@ bool CAlarm::SetTarget(const std::string& typed) {
     return true;
 }
 
-void CAlarm::SetTriggerValue(double value) {
+uint32_t CAlarm::UnitsOf(double value) const {
     const auto [lowest, highest] = RangeOf(*this);
-    m_dwTriggerValue = uint32_t(std::llround(std::clamp(value / PriceTypeFactor(m_nPriceType), lowest, highest)));
+    return uint32_t(std::llround(std::clamp(value / PriceTypeFactor(m_nPriceType), lowest, highest)));
 }
 
 bool CAlarm::WasTrial() const { return !IsPending() && !IsReachedBy(ExactPrice(Units(*this, m_dwTriggerValue), m_nPriceType)); }

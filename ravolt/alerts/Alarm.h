@@ -24,7 +24,8 @@ struct CAlarm {
     bool m_bTriggerOnNextUpdate = false;    // the next value fires it, whatever it is
     bool m_awaitsOtherSide = false;         // of the target, where the next contract didn't begin or hasn't shown a price yet
 
-    bool m_isAtExtreme = false; // its target was the high or low that stood there as it was set
+    bool m_awaitsNextExtreme = false; // the high or low that stood there as it was set had reached the target
+    uint32_t m_dwExtreme = 0;         // that one, as the target
 
     uint32_t m_dwEvent = 0; // of AlarmEvent
     std::string m_strSound; // empty: the default sound
@@ -53,7 +54,8 @@ struct CAlarm {
     AlarmCondition SideOf(const std::string& typed, double present) const; // the one that still has to come true
     // False when it is no number of this field and price type. One between two prices is rounded to the condition's side.
     [[nodiscard]] bool SetTarget(const std::string& typed);
-    void SetTriggerValue(double value);
+    uint32_t UnitsOf(double value) const; // as the target has them
+    void SetTriggerValue(double value) { m_dwTriggerValue = UnitsOf(value); }
     bool WasTrial() const; // the user let it fire before its target was reached
 
     const char* GetFieldName() const;

@@ -36,7 +36,8 @@ void WriteAlarm(StreamData& stream, const CAlarm& alarm) {
     stream.PutLong(alarm.m_awaitsOtherSide);
     stream.PutLong(alarm.m_lastDay);
     stream.PutDWord(alarm.m_countedOn.GetValue());
-    stream.PutLong(alarm.m_isAtExtreme);
+    stream.PutLong(alarm.m_awaitsNextExtreme);
+    stream.PutDWord(alarm.m_dwExtreme);
 }
 
 void WriteBlock(StreamData& stream, std::span<const CAlarmSymbol* const> symbols, bool seen) {
@@ -106,7 +107,8 @@ std::optional<CAlarm> ReadAlarm(StreamData& stream, bool seen) {
         alarm.m_awaitsOtherSide = stream.GetLong() != 0;
         alarm.m_lastDay = stream.GetLong();
         alarm.m_countedOn = stream.GetDWord();
-        alarm.m_isAtExtreme = stream.GetLong() != 0;
+        alarm.m_awaitsNextExtreme = stream.GetLong() != 0;
+        alarm.m_dwExtreme = stream.GetDWord(alarm.m_dwTarget);
     }
     alarm.m_state = seen ? AlarmState::kSeen : fired ? AlarmState::kFired : AlarmState::kPending;
     return alarm;

@@ -156,22 +156,24 @@ static void Arm(CAlarm& alarm) {
     alarm.m_tCreated = pArkwellClient->GetServerETime();
     alarm.m_tTriggered = 0;
     alarm.m_dwTriggerValue = 0;
-    alarm.m_awaitsOtherSide = alarm.m_isAtExtreme = false;
+    alarm.m_awaitsOtherSide = alarm.m_awaitsNextExtreme = false;
     alarm.m_strOwedMail.clear();
 }
 
-// Who has set it at the high waits for the next one, and at the day's until that day is over.
+// Who has set it at the high or below waits for the next one, and with the day's until that day is over.
 static bool AwaitsNextExtreme(const SnapshotSet* quote, const CAlarm& alarm) {
     const bool isOfDay = alarm.m_nField == Snap::High || alarm.m_nField == Snap::Low;
-    return alarm.m_isAtExtreme && !(isOfDay && quote && IsOfEarlierDay(*quote, alarm.m_tCreated));
+    return alarm.m_awaitsNextExtreme && !(isOfDay && quote && IsOfEarlierDay(*quote, alarm.m_tCreated));
 }
 
 // Behind a restart there may be no value yet. Then the alert keeps what it knows.
 void CAlarmManager::NoteExtreme(const Symbol& symbol, CAlarm& alarm) {
     const SnapshotSet* quote = symbol.quote ? symbol.quote->Set() : nullptr;
     if (!quote || !std::ranges::count(kHighsAndLows, alarm.m_nField)) return;
-    if (const auto value = quote->GetExactValue(alarm.m_nField))
-        alarm.m_isAtExtreme = *value == alarm.Target() && !IsFromEarlierDay(*quote, alarm.m_nField);
+    if (const auto value = quote->GetExactValue(alarm.m_nField)) {
+        alarm.m_awaitsNextExtreme = alarm.IsReachedBy(*value) && !IsFromEarlierDay(*quote, alarm.m_nField);
+        alarm.m_dwExtreme = alarm.UnitsOf(*value);
+    }
 }
 
 AlarmId CAlarmManager::AddAlarm(const std::string& expression, CAlarm alarm) {
@@ -195,7 +197,8 @@ void CAlarmManager::Rearm(const CAlarm& edited) {
     Arm(armed);
     if (armed.WaitsForTheSameAs(*alarm)) { // a new comment doesn't set it off
         armed.m_awaitsOtherSide = alarm->m_awaitsOtherSide;
-        armed.m_isAtExtreme = AwaitsNextExtreme(symbol->quote ? symbol->quote->Set() : nullptr, *alarm);
+        armed.m_awaitsNextExtreme = AwaitsNextExtreme(symbol->quote ? symbol->quote->Set() : nullptr, *alarm);
+        armed.m_dwExtreme = alarm->m_dwExtreme;
     }
     *alarm = std::move(armed);
     Watch(*symbol);
@@ -417,7 +420,8 @@ bool CAlarmManager::FollowSplits(Symbol& symbol) {
                                      split.optionOf, GetSymbolWithoutPrefix(symbol.m_strExpr)));
         } else if (FollowsSplits(alarm.m_nField)) {
             const std::string old = alarm.TargetText(symbol.m_strExpr);
-            alarm.m_dwTarget = uint32_t(int32_t(std::llround(int32_t(alarm.m_dwTarget) / split.shares)));
+            for (uint32_t* price : {&alarm.m_dwTarget, &alarm.m_dwExtreme})
+                *price = uint32_t(int32_t(std::llround(int32_t(*price) / split.shares)));
             Frame().TellLater(Format("%s has been split, and the target of your alert with it.\nBefore: %s %s %s\nNow: %s",
                                      symbol.m_strExpr, alarm.GetFieldName(), alarm.GetConditionText(), old,
                                      alarm.TargetText(symbol.m_strExpr)));
@@ -431,8 +435,8 @@ bool CAlarmManager::FollowSplits(Symbol& symbol) {
 bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge(symbol, symbol.quote->Set()->TakeReadings()); }
 
 // A restart or the next image tells the old one again.
-static bool IsOldExtreme(const SnapshotSet& quote, const FieldReading& reading, const CAlarm& alarm) {
-    return AwaitsNextExtreme(&quote, alarm) && !alarm.m_bTriggerOnNextUpdate && reading.value == alarm.Target();
+static bool IsOldExtreme(const SnapshotSet& quote, double value, const CAlarm& alarm) {
+    return AwaitsNextExtreme(&quote, alarm) && !alarm.m_bTriggerOnNextUpdate && alarm.UnitsOf(value) == alarm.m_dwExtreme;
 }
 
 bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {
@@ -445,13 +449,13 @@ bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readi
         CAlarm& alarm = entry.second;
         if (!alarm.MayFire()) continue;
         const auto first = std::ranges::find_if(readings, [&](const FieldReading& reading) {
-            if (reading.id != alarm.m_nField || IsOldExtreme(quote, reading, alarm)) return false;
+            if (reading.id != alarm.m_nField) return false;
             // After the close its values come again with trades from outside the session, and with each whole record.
             if (isOver && !alarm.m_bTriggerOnNextUpdate && WasKnownAt(quote, reading.id, alarm.m_tCreated)) return false;
             // On a split's morning the high of a year is still that of an old share.
-            if (alarm.IsReachedBy(reading.value)
-                && alarm.IsReachedBy(InNewShares(reading.value, symbol.m_strExpr, *symbol.quote->Set(), reading.id)))
-                return !alarm.m_awaitsOtherSide;
+            if (alarm.IsReachedBy(reading.value))
+                if (const double value = InNewShares(reading.value, symbol.m_strExpr, quote, reading.id); alarm.IsReachedBy(value))
+                    return !alarm.m_awaitsOtherSide && !IsOldExtreme(quote, value, alarm);
             if (std::exchange(alarm.m_awaitsOtherSide, false)) {
                 changed = true;
                 SaveSoon();

@@ -278,7 +278,7 @@ TEST_F(Alarms, ExpireByTheirDaysButNeverUnseen) {
 TEST_F(Alarms, SetAtTheDaysHighAwaitTheNextOneOverARestart) {
     Add(AlarmAt(kAtOrAbove, "99", Snap::High)); // so that the quote is known
     Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_OPEN, 20}, {IQuote::FIELD_HIGH, 20.5}});
-    for (const char* target : {"20.50", "21"}) Add(AlarmAt(kAtOrAbove, target, Snap::High));
+    for (const char* target : {"20.45", "20.50", "21"}) Add(AlarmAt(kAtOrAbove, target, Snap::High));
     EndTurn();
     const auto fired = [&](double high, bool editsComments = false) {
         manager.reset();
@@ -292,7 +292,7 @@ TEST_F(Alarms, SetAtTheDaysHighAwaitTheNextOneOverARestart) {
     };
     EXPECT_EQ(fired(20.5), 0u);
     EXPECT_EQ(fired(20.5, true), 0u);
-    EXPECT_EQ(fired(21), 2u);
+    EXPECT_EQ(fired(21), 3u);
 }
 
 TEST_F(Alarms, SetAtTheDaysHighAwaitTheNextOneUntilTheExchangesMidnight) {
@@ -305,7 +305,8 @@ TEST_F(Alarms, SetAtTheDaysHighAwaitTheNextOneUntilTheExchangesMidnight) {
     for (const auto& [field, hours, fires] : {Case{Snap::High, 10, false}, {Snap::High, 24, true}, {Snap::YearHigh, 24, false}}) {
         CAlarm alarm = AlarmAt(kAtOrAbove, "20.50", field);
         alarm.m_tCreated = pArkwellClient->GetServerETime() - hours * ETime::kHour;
-        alarm.m_isAtExtreme = true;
+        alarm.m_awaitsNextExtreme = true;
+        alarm.m_dwExtreme = alarm.m_dwTarget;
         CAlarmSymbol symbol{"XYZ"};
         symbol.m_alarms.emplace(AlarmId(1), alarm);
         ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&symbol}));
