@@ -160,7 +160,7 @@ static void Arm(CAlarm& alarm) {
     alarm.m_strOwedMail.clear();
 }
 
-// Who has set it at the high or below waits for the next one, and with the day's until that day is over.
+// Where the high had reached the target as the alert was set, it waits for the next high; one on the day's high only that day.
 static bool AwaitsNextExtreme(const SnapshotSet* quote, const CAlarm& alarm) {
     const bool isOfDay = alarm.m_nField == Snap::High || alarm.m_nField == Snap::Low;
     return alarm.m_awaitsNextExtreme && !(isOfDay && quote && IsOfEarlierDay(*quote, alarm.m_tCreated));
@@ -170,10 +170,11 @@ static bool AwaitsNextExtreme(const SnapshotSet* quote, const CAlarm& alarm) {
 void CAlarmManager::NoteExtreme(const Symbol& symbol, CAlarm& alarm) {
     const SnapshotSet* quote = symbol.quote ? symbol.quote->Set() : nullptr;
     if (!quote || !std::ranges::count(kHighsAndLows, alarm.m_nField)) return;
-    if (const auto value = quote->GetExactValue(alarm.m_nField)) {
-        alarm.m_awaitsNextExtreme = alarm.IsReachedBy(*value) && !IsFromEarlierDay(*quote, alarm.m_nField);
-        alarm.m_dwExtreme = alarm.UnitsOf(*value);
-    }
+    const auto value = quote->GetExactValue(alarm.m_nField);
+    if (!value) return;
+    const double extreme = InNewShares(*value, symbol.m_strExpr, *quote, alarm.m_nField);
+    alarm.m_awaitsNextExtreme = alarm.IsReachedBy(extreme) && !IsFromEarlierDay(*quote, alarm.m_nField);
+    alarm.m_dwExtreme = alarm.UnitsOf(extreme);
 }
 
 AlarmId CAlarmManager::AddAlarm(const std::string& expression, CAlarm alarm) {

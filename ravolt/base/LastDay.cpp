@@ -52,7 +52,4 @@ void NoteLinkedContract(const std::string& symbol, int32_t lastDay) {
 
 int32_t LastDayOfLinked(const std::string& symbol) { return IsLinked(symbol) ? s_linked.lastDay : 0; }
 
-bool IsLinkedContract(const std::string& symbol, int32_t lastDay) {
-    const int32_t linked = LastDayOfLinked(symbol);
-    return linked == lastDay || !(LastDay(linked).IsOver() || LastDay(lastDay).IsOver()); // of two, one has expired
-}
+bool MeansExpired(const std::string& symbol) { return LastDay(LastDayOfLinked(symbol)).IsOver(); }

@@ -28,4 +28,4 @@ private:
 // one.
 void NoteLinkedContract(const std::string& symbol, int32_t lastDay); // "" after typing
 int32_t LastDayOfLinked(const std::string& symbol);                  // 0 unless that row has told one
-bool IsLinkedContract(const std::string& symbol, int32_t lastDay);   // else that symbol means another one, before or behind it
+bool MeansExpired(const std::string& symbol);                        // he has clicked the one that is over

@@ -48,7 +48,7 @@ void GridView::NoteNamed(const std::string& symbol) {
 
 bool GridView::IsFramed(const std::string& symbol) const {
     const AlarmPreset framed = SymbolAtCursor();
-    return IsSameSymbol(symbol, framed.symbol) && IsLinkedContract(symbol, framed.lastDay);
+    return IsSameSymbol(symbol, framed.symbol) && LastDay(framed.lastDay).IsOver() == MeansExpired(symbol);
 }
 
 // Behind a start the option in the frame comes later than the bar's symbol.

@@ -57,9 +57,13 @@ bool EOptionView::LoadLayout(StreamData& stream) {
 
 void EOptionView::SaveState(StreamData& stream) const {
     const OptionRecord* row = IsCursorPlaced() ? CursorOption() : nullptr;
-    const std::string chosen = row ? row->GetExpr() : m_storedOption;
-    WriteOptionState(stream, {GetLayout(), m_link.m_nSymbolLink, m_pane->GetExpr(true), chosen, IsCursorLatest() || IsRowMeant()}, *m_pane,
-                     m_chain);
+    const OptionState state{.layout = GetLayout(),
+                            .link = m_link.m_nSymbolLink,
+                            .underlying = m_pane->GetExpr(true),
+                            .chosen = row ? row->GetExpr() : m_storedOption,
+                            .chosenIsLatest = IsCursorLatest() || IsRowMeant(),
+                            .lastDayOfChosen = row ? row->StoredLastDay() : m_lastDayOfStored};
+    WriteOptionState(stream, state, *m_pane, m_chain);
 }
 
 bool EOptionView::MayReplace(const std::vector<OptionEntries<SheetRows::Row>>& entries) {
@@ -86,6 +90,7 @@ bool EOptionView::LoadState(StreamData& stream) {
     ChangeUnderlying(state.underlying);
     ResetView();
     m_storedOption = state.chosen;
+    m_lastDayOfStored = state.lastDayOfChosen;
     if (!state.chosen.empty()) HoldCursor();
     if (!state.chosenIsLatest) DoubtCursor(Doubt::OtherSymbol);
     if (state.link != kLinkNever && !state.underlying.empty()) Frame().ShowExpressionInToolbar(state.underlying);

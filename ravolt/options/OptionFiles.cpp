@@ -162,6 +162,7 @@ void WriteOptionState(StreamData& stream, const OptionState& state, const CSingl
         stream.PutShort(state.link);
         stream.PutString(state.chosen); // older versions pass over this, too
         stream.PutLong(state.chosenIsLatest);
+        stream.PutLong(state.lastDayOfChosen);
     }
     {
         const StreamBlock underlying(stream);
@@ -184,6 +185,7 @@ bool ReadOptionState(StreamData& stream, OptionState& state, CSingleQuotePane& p
         state.link = link == kLinkWhenActive || link == kLinkAlways ? link : int16_t(kLinkNever);
         if (stream.BytesLeft()) state.chosen = stream.GetString();
         if (stream.BytesLeft()) state.chosenIsLatest = stream.GetLong() != 0;
+        if (stream.BytesLeft()) state.lastDayOfChosen = stream.GetLong();
     }
     {
         const StreamBlock underlying(stream);

@@ -28,6 +28,7 @@ struct OptionState {
     int16_t link = kLinkWhenActive;
     std::string underlying, chosen;                     // chosen: the option in the frame
     bool chosenIsLatest = true;                         // the expression bar named it
+    int32_t lastDayOfChosen = 0;                        // behind which its name means another one
     std::vector<OptionEntries<SheetRows::Row>> entries; // only read; the chain has them
 };
 

@@ -11,6 +11,7 @@
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/Document.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LastDay.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/SymbolText.h"
@@ -360,7 +361,7 @@ void EOptionView::ShowLines(const OptionRecord* cursorRow) {
     m_lines.RebuildLines(m_chain.Records(), m_settings.IsSideBySide(), m_switches.showsInactive);
     if (!m_hWnd) return;
     MoveCursorAlong(cursorRow && cursorRow->m_shownLine >= 0 ? cursorRow->m_shownLine : CursorLine());
-    if (const OptionRecord* stored = FindShown(m_storedOption)) {
+    if (const OptionRecord* stored = FindShown(m_storedOption, LastDay(m_lastDayOfStored).IsOver())) {
         m_storedOption.clear();
         m_columns.editRecordOpRecType = FrameSideOf(*stored);
         HoldCursor();
@@ -376,21 +377,23 @@ void EOptionView::ShowLines(const OptionRecord* cursorRow) {
 }
 
 // An option has a line once its strike is known.
-const OptionRecord* EOptionView::FindShown(const std::string& symbol) const {
+const OptionRecord* EOptionView::FindShown(const std::string& symbol, bool isOver) const {
     for (int index = 0; !symbol.empty() && index < m_chain.Records().Count(); ++index)
-        if (const OptionRecord* row = m_chain.At(index); row && row->m_shownLine >= 0 && row->IsNamed(symbol)) return row;
+        if (const OptionRecord* row = m_chain.At(index);
+            row && row->m_shownLine >= 0 && row->IsNamed(symbol) && row->QuoteRecord::HasExpired() == isOver)
+            return row;
     return nullptr;
 }
 
 // A long chain names its options by year and strike, which the letters of "WIDE MS" don't tell, but its quote does.
 const OptionRecord* EOptionView::FindTyped() const {
-    const OptionRecord* row = FindShown(m_typedOption);
+    const OptionRecord* row = FindShown(m_typedOption, MeansExpired(m_typedOption));
     if (row || m_typedOption.empty() || IsFormula(m_typedOption.c_str())) return row;
     LiveRows quotes([] {});
     LiveRow quote(quotes);
     quote.Open(m_typedOption);
     const OptionContract option = ParseOptionTitle(quote.GetTitle());
-    return option.IsKnown() ? FindShown(DatedOption(option)) : nullptr;
+    return option.IsKnown() ? FindShown(DatedOption(option), false) : nullptr;
 }
 
 // ---- Live quotes

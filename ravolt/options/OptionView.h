@@ -81,7 +81,7 @@ private:
     void SortRows();
     void ShowLines(const OptionRecord* cursorRow);
     void Reveal(int line);
-    const OptionRecord* FindShown(const std::string& symbol) const;
+    const OptionRecord* FindShown(const std::string& symbol, bool isOver) const;
     const OptionRecord* FindTyped() const;
     int FrameSideOf(const OptionRecord& row) const { return m_settings.IsSideBySide() ? row.Side() : OpRecType_PutCall; }
     RowColors LineColors(int line, const OptionRecord* row) const;
@@ -182,11 +182,12 @@ private:
     FieldId m_editedField = Snap::Symbol;
     bool m_workArmed = false, m_updateArmed = false, m_resortNeeded = false;
     int m_ticksToAnalytics = 0, m_ticks = 0;
-    std::optional<uint32_t> m_loadingSince;                               // tick count of the newest chain
-    int m_lastSide = OpRecType_Call;                                      // of an option that he has chosen
-    std::string m_typedOption;                                            // to which the cursor goes as soon as it has a line
-    bool m_missingTold = false;                                           // that the chain lacks it
-    std::string m_storedOption;                                           // the same, when its workspace was saved
+    std::optional<uint32_t> m_loadingSince; // tick count of the newest chain
+    int m_lastSide = OpRecType_Call;        // of an option that he has chosen
+    std::string m_typedOption;              // to which the cursor goes as soon as it has a line
+    bool m_missingTold = false;             // that the chain lacks it
+    std::string m_storedOption;             // the same, when its workspace was saved
+    int32_t m_lastDayOfStored = 0;
     int m_restoredTop = -1;                                               // first line in sight since then, while the chain loads
     std::string m_nextUnderlying;                                         // waits for a row's dialog
     std::string m_underlyingBefore;                                       // the one to stay with when the next one is unknown

@@ -196,8 +196,9 @@ bool EQuoteView::FollowExpression(const std::string& expression) {
 
 // Where a stock stands twice, the chosen row, or the one that he has just written, or else the one with a position.
 int EQuoteView::LineOfSymbol(const std::string& symbol) const {
+    const bool meansExpired = MeansExpired(symbol); // else next year's option of that name
     const auto isIt = [&](const QuoteRecord* row) {
-        return row && IsLinkedContract(symbol, row->StoredLastDay()) && (IsSameSymbol(row->GetExpr(), symbol) || row->IsOption(symbol));
+        return row && row->HasExpired() == meansExpired && (IsSameSymbol(row->GetExpr(), symbol) || row->IsOption(symbol));
     };
     if (isIt(CurrentQuote())) return CursorLine();
     if (isIt(m_rows.QuoteAt(WrittenLine()))) return WrittenLine();

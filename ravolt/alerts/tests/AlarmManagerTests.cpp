@@ -318,6 +318,23 @@ TEST_F(Alarms, SetAtTheDaysHighAwaitTheNextOneUntilTheExchangesMidnight) {
     SetDisplayTimeZone(-5 * 60);
 }
 
+TEST_F(Alarms, SetAtAYearsHighOnASplitsMorningAwaitTheNextOne) {
+    const auto fires = [&](double high, int day) {
+        quotes->Send("SPL", {{IQuote::FIELD_LAST, high},
+                             {IQuote::FIELD_ASK_CHANGED, 1},
+                             {IQuote::FIELD_YEAR_HIGH, high},
+                             {IQuote::FIELD_TRADING_DAY, day}});
+        EndTurn();
+        return !manager->Fired().empty();
+    };
+    Add(AlarmAt(kAtOrAbove, "999", Snap::YearHigh), "SPL"); // so that the quote is known
+    fires(187.30, 19691230);
+    Add(AlarmAt(kAtOrAbove, "93.65", Snap::YearHigh), "SPL"); // as its dialog proposes
+    EXPECT_FALSE(fires(187.30, 19691230));
+    EXPECT_FALSE(fires(93.65, 19691231));
+    EXPECT_TRUE(fires(93.70, 19691231));
+}
+
 TEST_F(Alarms, ExpireByTheDayThatTheUserSees) {
     const ETime now = pArkwellClient->GetServerETime(); // seven in the evening
     CAlarmSymbol symbol{"XYZ"};

@@ -533,6 +533,7 @@ TEST_F(Montage, SaysThatItsUnderlyingHasNoPrices) {
 TEST_F(Montage, KeepsTwoPositionsInOneOptionAndThoseOfOptionsThatAreOver) {
     Choose(&S::style, S::kSingle);
     SheetRows& rows = view->Chain().Records();
+    view->ChangeUnderlying("X");
     view->Chain().SetRows({"O:X 13A50", "O:X 13A60"});
     rows.Put(rows.Count(), rows.Make("O:X 13A60"));
     rows.OpenWaitingRows(0, std::chrono::minutes(1));
@@ -565,6 +566,38 @@ TEST_F(Montage, KeepsTwoPositionsInOneOptionAndThoseOfOptionsThatAreOver) {
     SetMessageBoxHook({});
     EXPECT_THAT(question, StartsWith("Delete this row, with the position in O:X 13A"));
     EXPECT_GE(rows.Count(), 3);
+
+    view->ChangeUnderlying("O:X 13A50"); // typed
+    view->Chain().SetRows({"O:X 13A50"});
+    view->RowsChanged();
+    ASSERT_TRUE(view->CursorRow());
+    EXPECT_EQ(view->CursorRow()->GetExpr(), "O:X 13A50");
+    EXPECT_FALSE(view->CursorRow()->QuoteRecord::HasExpired());
+}
+
+TEST_F(Montage, FramesTheExpiredOptionAgainThatItFramedAndNotTheNextOneOfThatName) {
+    Choose(&S::style, S::kSingle);
+    const std::vector<std::string> listed{"O:X 13A50", "O:X 13A60"};
+    view->ChangeUnderlying("X");
+    view->Chain().SetRows(listed);
+    view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
+    quotes.Send(listed[0], {{IQuote::FIELD_LAST, 2}, {IQuote::FIELD_ASK, 1}, {IQuote::FIELD_EXPIRATION_DATE, 19690117}});
+    view->PumpChanges();
+    view->Chain().At(0)->SetPosition({.shares = 1, .basis = 2});
+    view->Chain().SetRows(listed);
+    view->RowsChanged();
+    const std::string path = TempFolder() + "expired.opc";
+    for (int line = 0; line < 2; ++line) {
+        view->MoveCursor(line, OpRecType_PutCall, false);
+        ASSERT_TRUE(SaveStream(path, "It", [&](StreamData& stream) { view->SaveState(stream); }));
+        const ShownView<EOptionView> other{{600, 300}};
+        StreamData stream;
+        ASSERT_TRUE(stream.Open(path, false) && other->LoadState(stream));
+        other->Chain().SetRows(listed);
+        other->RowsChanged();
+        ASSERT_TRUE(other->CursorRow());
+        EXPECT_EQ(other->CursorRow()->GetTitle(), view->CursorRow()->GetTitle());
+    }
 }
 
 TEST_F(Montage, DeleteOnATitleAsksWhoHasChosenAnOptionSince) {

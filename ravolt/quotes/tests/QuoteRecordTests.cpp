@@ -349,7 +349,7 @@ TEST_F(Rows, OneNameMeansTheContractThatWasClickedOrElseTheNextOne) {
                                                 {kNext, kNext, true}}) {
         NoteLinkedContract("", 0);
         if (clicked) NoteLinkedContract(option, clicked);
-        EXPECT_EQ(IsLinkedContract(option, row), isMeant) << clicked << " " << row;
+        EXPECT_EQ(LastDay(row).IsOver() == MeansExpired(option), isMeant) << clicked << " " << row;
     }
 }
 
