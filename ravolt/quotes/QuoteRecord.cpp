@@ -423,7 +423,9 @@ void QuoteRecord::CopyEntries(const QuoteRecord& from) {
     Position position = from.m_position;
     position.contract.clear(); // as entered just now: the name may be another one
     position.countedOn = 0;
-    if (const int usual = UsualMultiplier(GetExpr()); usual != UsualMultiplier(from.GetExpr())) position.multiplier = usual;
+    position.isOfOther = false;
+    if (const int usual = UsualMultiplier(GetExpr()); usual != UsualMultiplier(from.GetExpr()) || IsShareSymbol(GetExpr()))
+        position.multiplier = usual;
     SetPosition(position);
 }
 

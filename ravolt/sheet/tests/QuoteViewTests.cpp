@@ -635,9 +635,18 @@ TEST_F(Sheet, WhatTheUserHasEnteredOutlivesItsSymbolAndItsList) {
     retype("FORD");
     EXPECT_THAT(boxes, ElementsAre(testing::StartsWith("Take the position in NYSE:F over to FORD?")));
     EXPECT_EQ(Labels(*sheet)[0] + shares(0) + Shown(*sheet, 0, Field::Comment), "FORD100mine");
-    for (const auto& [symbol, multiplier] : {std::pair("O:FORD 12C10", 100), {"FORD", 1}}) {
-        retype(symbol);
-        EXPECT_EQ(sheet->Rows().QuoteAt(0)->GetPosition().multiplier, multiplier) << symbol;
+    struct Taken {
+        const char* to;
+        int multiplierBefore, multiplier;
+    };
+    for (const auto& [to, before, multiplier] : {Taken{"O:FORD 12C10", 1, 100}, {"ES H13", 100, 1}, {"FORD", 50, 1}}) {
+        Position held = sheet->Rows().QuoteAt(0)->GetPosition();
+        held.multiplier = before;
+        held.isOfOther = true; // as behind a roll
+        sheet->Rows().QuoteAt(0)->SetPosition(held);
+        retype(to);
+        held = sheet->Rows().QuoteAt(0)->GetPosition();
+        EXPECT_EQ(std::pair(held.multiplier, held.isOfOther), std::pair(multiplier, false)) << to;
     }
     retype("");
     EXPECT_EQ(boxes.back(), "Delete the position and comments of FORD (100 shares at 1.00)?");
