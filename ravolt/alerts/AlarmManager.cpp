@@ -19,9 +19,10 @@
 struct CAlarmManager::Symbol : CAlarmSymbol {
     std::unique_ptr<AlarmQuote> quote; // while an alert is pending, if the client library gives one
     bool lacksQuote = false;
-    bool hasTitle = false;      // the real one, not a notice of the lookup
-    bool knowsContract = false; // its quote has told which one the symbol names
-    ETime followedOn;           // the day for which its alerts have been looked through
+    bool hasTitle = false;         // the real one, not a notice of the lookup
+    bool knowsContract = false;    // its quote has told which one the symbol names
+    ETime followedOn;              // the day for which its alerts have been looked through
+    std::set<AlarmId> lackExtreme; // rearmed on a high or low that the quote hasn't told yet
     bool NamesPosition() const { return ::NamesPosition(m_strExpr); }
 };
 
@@ -166,15 +167,16 @@ static bool AwaitsNextExtreme(const SnapshotSet* quote, const CAlarm& alarm) {
     return alarm.m_awaitsNextExtreme && !(isOfDay && quote && IsOfEarlierDay(*quote, alarm.m_tCreated));
 }
 
-// Behind a restart there may be no value yet. Then the alert keeps what it knows.
-void CAlarmManager::NoteExtreme(const Symbol& symbol, CAlarm& alarm) {
+// False while there is no value yet, as behind a restart or where no window follows the quote.
+bool CAlarmManager::NoteExtreme(const Symbol& symbol, CAlarm& alarm) {
     const SnapshotSet* quote = symbol.quote ? symbol.quote->Set() : nullptr;
-    if (!quote || !std::ranges::count(kHighsAndLows, alarm.m_nField)) return;
+    if (!quote || !std::ranges::count(kHighsAndLows, alarm.m_nField)) return true;
     const auto value = quote->GetExactValue(alarm.m_nField);
-    if (!value) return;
+    if (!value) return false;
     const double extreme = InNewShares(*value, symbol.m_strExpr, *quote, alarm.m_nField);
     alarm.m_awaitsNextExtreme = alarm.IsReachedBy(extreme) && !IsFromEarlierDay(*quote, alarm.m_nField);
     alarm.m_dwExtreme = alarm.UnitsOf(extreme);
+    return true;
 }
 
 AlarmId CAlarmManager::AddAlarm(const std::string& expression, CAlarm alarm) {
@@ -196,14 +198,15 @@ void CAlarmManager::Rearm(const CAlarm& edited) {
     JudgeReadings(*symbol);
     if (wasPending && !alarm->IsPending()) return void(AddAlarm(symbol->m_strExpr, armed)); // the old one has fired this moment
     Arm(armed);
-    if (armed.WaitsForTheSameAs(*alarm)) { // a new comment doesn't set it off
-        armed.m_awaitsOtherSide = alarm->m_awaitsOtherSide;
+    const bool isSame = armed.WaitsForTheSameAs(*alarm), goesOn = isSame && wasPending;
+    if (isSame) armed.m_awaitsOtherSide = alarm->m_awaitsOtherSide; // a new comment doesn't set it off
+    if (goesOn) {
         armed.m_awaitsNextExtreme = AwaitsNextExtreme(symbol->quote ? symbol->quote->Set() : nullptr, *alarm);
         armed.m_dwExtreme = alarm->m_dwExtreme;
     }
     *alarm = std::move(armed);
     Watch(*symbol);
-    NoteExtreme(*symbol, *alarm);
+    if (!NoteExtreme(*symbol, *alarm) && !goesOn) symbol->lackExtreme.insert(alarm->m_id);
     Changed(*alarm);
 }
 
@@ -338,6 +341,10 @@ void CAlarmManager::Resume(Symbol& symbol) {
 }
 
 void CAlarmManager::OnQuote(Symbol& symbol) {
+    std::erase_if(symbol.lackExtreme, [&](AlarmId id) {
+        const auto alarm = symbol.m_alarms.find(id);
+        return alarm == symbol.m_alarms.end() || NoteExtreme(symbol, alarm->second);
+    });
     RefreshTitle(symbol);
     const bool followed = FollowIfDue(symbol);
     if (JudgeReadings(symbol) || followed) Watch(symbol);

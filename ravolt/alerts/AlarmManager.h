@@ -81,7 +81,7 @@ private:
     bool FollowIfDue(Symbol& symbol);
     bool EndWithContract(Symbol& symbol);
     bool FollowSplits(Symbol& symbol);
-    static void NoteExtreme(const Symbol& symbol, CAlarm& alarm);
+    static bool NoteExtreme(const Symbol& symbol, CAlarm& alarm);
     bool JudgeReadings(Symbol& symbol);
     bool Judge(Symbol& symbol, const std::vector<FieldReading>& readings);
     void Fire(CAlarm& alarm, double value);

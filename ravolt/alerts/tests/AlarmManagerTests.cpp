@@ -318,6 +318,23 @@ TEST_F(Alarms, SetAtTheDaysHighAwaitTheNextOneUntilTheExchangesMidnight) {
     SetDisplayTimeZone(-5 * 60);
 }
 
+TEST_F(Alarms, RearmedOnAHighAwaitTheNextOneAlsoWhenTheQuoteIsNewlyAskedFor) {
+    const AlarmId id = Add(AlarmAt(kAtOrAbove, "20.50", Snap::High));
+    const auto isFired = [&](double high) {
+        Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_OPEN, 20}, {IQuote::FIELD_HIGH, high}});
+        return !manager->Find(id)->IsPending();
+    };
+    EXPECT_TRUE(isFired(20.5));
+    EndTurn();
+    manager.reset();
+    quotes.emplace();
+    Restart();
+    manager->Rearm(*manager->Find(id));
+    EXPECT_FALSE(isFired(21)) << "it has risen since";
+    EXPECT_FALSE(isFired(21));
+    EXPECT_TRUE(isFired(21.5));
+}
+
 TEST_F(Alarms, SetAtAYearsHighOnASplitsMorningAwaitTheNextOne) {
     const auto fires = [&](double high, int day) {
         quotes->Send("SPL", {{IQuote::FIELD_LAST, high},
