@@ -22,7 +22,8 @@ struct CAlarmManager::Symbol : CAlarmSymbol {
     bool hasTitle = false;         // the real one, not a notice of the lookup
     bool knowsContract = false;    // its quote has told which one the symbol names
     ETime followedOn;              // the day for which its alerts have been looked through
-    std::set<AlarmId> lackExtreme; // rearmed on a high or low that the quote hasn't told yet
+    std::set<AlarmId> lackExtreme; // rearmed on a high or low before the quote is known
+    std::set<AlarmId> atExtreme;   // await the next high or low
     bool NamesPosition() const { return ::NamesPosition(m_strExpr); }
 };
 
@@ -149,6 +150,7 @@ CAlarm& CAlarmManager::Insert(Symbol& symbol, CAlarm alarm) {
     m_symbolOf[id] = &symbol;
     if (alarm.m_state == AlarmState::kFired) m_fired.insert(id);
     if (!alarm.m_strOwedMail.empty()) m_owingMail.insert(id);
+    if (alarm.m_awaitsNextExtreme) symbol.atExtreme.insert(id);
     return symbol.m_alarms[id] = std::move(alarm);
 }
 
@@ -168,7 +170,7 @@ static bool AwaitsNextExtreme(const SnapshotSet* quote, const CAlarm& alarm) {
 }
 
 // False while there is no value yet, as behind a restart or where no window follows the quote.
-bool CAlarmManager::NoteExtreme(const Symbol& symbol, CAlarm& alarm) {
+bool CAlarmManager::NoteExtreme(Symbol& symbol, CAlarm& alarm) {
     const SnapshotSet* quote = symbol.quote ? symbol.quote->Set() : nullptr;
     if (!quote || !std::ranges::count(kHighsAndLows, alarm.m_nField)) return true;
     const auto value = quote->GetExactValue(alarm.m_nField);
@@ -176,6 +178,7 @@ bool CAlarmManager::NoteExtreme(const Symbol& symbol, CAlarm& alarm) {
     const double extreme = InNewShares(*value, symbol.m_strExpr, *quote, alarm.m_nField);
     alarm.m_awaitsNextExtreme = alarm.IsReachedBy(extreme) && !IsFromEarlierDay(*quote, alarm.m_nField);
     alarm.m_dwExtreme = alarm.UnitsOf(extreme);
+    if (alarm.m_awaitsNextExtreme) symbol.atExtreme.insert(alarm.m_id);
     return true;
 }
 
@@ -198,15 +201,15 @@ void CAlarmManager::Rearm(const CAlarm& edited) {
     JudgeReadings(*symbol);
     if (wasPending && !alarm->IsPending()) return void(AddAlarm(symbol->m_strExpr, armed)); // the old one has fired this moment
     Arm(armed);
-    const bool isSame = armed.WaitsForTheSameAs(*alarm), goesOn = isSame && wasPending;
+    const bool isSame = armed.WaitsForTheSameAs(*alarm);
     if (isSame) armed.m_awaitsOtherSide = alarm->m_awaitsOtherSide; // a new comment doesn't set it off
-    if (goesOn) {
+    if (isSame && wasPending) {
         armed.m_awaitsNextExtreme = AwaitsNextExtreme(symbol->quote ? symbol->quote->Set() : nullptr, *alarm);
         armed.m_dwExtreme = alarm->m_dwExtreme;
     }
     *alarm = std::move(armed);
     Watch(*symbol);
-    if (!NoteExtreme(*symbol, *alarm) && !goesOn) symbol->lackExtreme.insert(alarm->m_id);
+    if (!NoteExtreme(*symbol, *alarm) && !wasPending && !symbol->quote->IsKnown()) symbol->lackExtreme.insert(alarm->m_id);
     Changed(*alarm);
 }
 
@@ -340,11 +343,27 @@ void CAlarmManager::Resume(Symbol& symbol) {
     if (Judge(symbol, present)) Watch(symbol);
 }
 
-void CAlarmManager::OnQuote(Symbol& symbol) {
+// A quote that is known and has no high yet awaits the day's first trade. Where the high has gone back, any that reaches the target is new.
+void CAlarmManager::FollowExtremes(Symbol& symbol) {
+    const SnapshotSet& quote = *symbol.quote->Set();
     std::erase_if(symbol.lackExtreme, [&](AlarmId id) {
         const auto alarm = symbol.m_alarms.find(id);
-        return alarm == symbol.m_alarms.end() || NoteExtreme(symbol, alarm->second);
+        return alarm == symbol.m_alarms.end() || NoteExtreme(symbol, alarm->second) || symbol.quote->IsKnown();
     });
+    std::erase_if(symbol.atExtreme, [&](AlarmId id) {
+        const auto found = symbol.m_alarms.find(id);
+        if (found == symbol.m_alarms.end() || !found->second.m_awaitsNextExtreme) return true;
+        CAlarm& alarm = found->second;
+        const auto value = quote.GetExactValue(alarm.m_nField);
+        if (!value || alarm.IsReachedBy(InNewShares(*value, symbol.m_strExpr, quote, alarm.m_nField))) return false;
+        alarm.m_awaitsNextExtreme = false;
+        SaveSoon();
+        return true;
+    });
+}
+
+void CAlarmManager::OnQuote(Symbol& symbol) {
+    FollowExtremes(symbol);
     RefreshTitle(symbol);
     const bool followed = FollowIfDue(symbol);
     if (JudgeReadings(symbol) || followed) Watch(symbol);

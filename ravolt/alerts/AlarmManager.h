@@ -81,7 +81,8 @@ private:
     bool FollowIfDue(Symbol& symbol);
     bool EndWithContract(Symbol& symbol);
     bool FollowSplits(Symbol& symbol);
-    static bool NoteExtreme(const Symbol& symbol, CAlarm& alarm);
+    static bool NoteExtreme(Symbol& symbol, CAlarm& alarm);
+    void FollowExtremes(Symbol& symbol);
     bool JudgeReadings(Symbol& symbol);
     bool Judge(Symbol& symbol, const std::vector<FieldReading>& readings);
     void Fire(CAlarm& alarm, double value);

@@ -423,8 +423,9 @@ void QuoteRecord::CopyEntries(const QuoteRecord& from) {
     Position position = from.m_position;
     position.contract.clear(); // as entered just now: the name may be another one
     position.countedOn = 0;
-    position.isOfOther = false;
-    if (const int usual = UsualMultiplier(GetExpr()); usual != UsualMultiplier(from.GetExpr()) || IsShareSymbol(GetExpr()))
+    position.isOfOther &= SplitSince::IsOption(from.GetExpr(true)); // its price is one before the split
+    const int usual = UsualMultiplier(GetExpr());
+    if (usual != UsualMultiplier(from.GetExpr()) || (IsShareSymbol(GetExpr()) && !IsShareSymbol(from.GetExpr())))
         position.multiplier = usual;
     SetPosition(position);
 }

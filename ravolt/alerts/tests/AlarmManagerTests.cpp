@@ -335,6 +335,40 @@ TEST_F(Alarms, RearmedOnAHighAwaitTheNextOneAlsoWhenTheQuoteIsNewlyAskedFor) {
     EXPECT_TRUE(isFired(21.5));
 }
 
+TEST_F(Alarms, RearmedBeforeTheDaysFirstTradeFireAtItsHigh) {
+    const auto quote = [&](double price, int volume) {
+        Quote({{IQuote::FIELD_LAST, price},
+               {IQuote::FIELD_OPEN, price},
+               {IQuote::FIELD_HIGH, price},
+               {IQuote::FIELD_TOTAL_VOLUME, volume},
+               {IQuote::FIELD_TICK_VOLUME, volume / 100}});
+    };
+    Add(AlarmAt(kAtOrAbove, "99", Snap::High)); // so that the quote is known
+    const AlarmId id = Add(AlarmAt(kAtOrAbove, "20.50", Snap::High));
+    quote(20.5, 300);
+    EXPECT_EQ(FiredAt(id), "20.50");
+    Quote({{IQuote::FIELD_TOTAL_VOLUME, 0}, {IQuote::FIELD_TICK_VOLUME, 0}}); // the next morning
+    manager->Rearm(*manager->Find(id));
+    Quote({{IQuote::FIELD_BID, 19}});
+    EXPECT_EQ(FiredAt(id), "pending");
+    quote(21, 100);
+    EXPECT_EQ(FiredAt(id), "21.00");
+}
+
+TEST_F(Alarms, FireAtAYearsHighThatHasGoneBackAndComesAgain) {
+    const auto year = [&](double high) { Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_YEAR_HIGH, high}}); };
+    Add(AlarmAt(kAtOrAbove, "99", Snap::YearHigh));
+    year(20.5);
+    const AlarmId id = Add(AlarmAt(kAtOrAbove, "20.50", Snap::YearHigh));
+    EndTurn();
+    Restart();
+    year(20.5);
+    EXPECT_EQ(FiredAt(id), "pending");
+    year(20.1); // the old one is more than a year ago
+    year(20.5);
+    EXPECT_EQ(FiredAt(id), "20.50");
+}
+
 TEST_F(Alarms, SetAtAYearsHighOnASplitsMorningAwaitTheNextOne) {
     const auto fires = [&](double high, int day) {
         quotes->Send("SPL", {{IQuote::FIELD_LAST, high},

@@ -638,18 +638,20 @@ TEST_F(Sheet, WhatTheUserHasEnteredOutlivesItsSymbolAndItsList) {
     struct Taken {
         const char* to;
         int multiplierBefore, multiplier;
+        bool isOfOther; // only an option's price is one before a split
     };
-    for (const auto& [to, before, multiplier] : {Taken{"O:FORD 12C10", 1, 100}, {"ES H13", 100, 1}, {"FORD", 50, 1}}) {
+    for (const auto& [to, before, multiplier, isOfOther] :
+         {Taken{"O:FORD 12C10", 1, 100, false}, {"ES H13", 100, 1, true}, {"FORD", 50, 1, false}, {"META", 10, 10, false}}) {
         Position held = sheet->Rows().QuoteAt(0)->GetPosition();
         held.multiplier = before;
         held.isOfOther = true; // as behind a roll
         sheet->Rows().QuoteAt(0)->SetPosition(held);
         retype(to);
         held = sheet->Rows().QuoteAt(0)->GetPosition();
-        EXPECT_EQ(std::pair(held.multiplier, held.isOfOther), std::pair(multiplier, false)) << to;
+        EXPECT_EQ(std::pair(held.multiplier, held.isOfOther), std::pair(multiplier, isOfOther)) << to;
     }
     retype("");
-    EXPECT_EQ(boxes.back(), "Delete the position and comments of FORD (100 shares at 1.00)?");
+    EXPECT_EQ(boxes.back(), "Delete the position and comments of META (100 shares at 1.00)?");
 
     const std::string exported = WriteSymbolList(sheet->Rows(), SymbolList::WithTotals);
     sheet->ImportSymbolFile(Write("own.sym", "Total\n" + exported), SymbolList::WithTotals);
