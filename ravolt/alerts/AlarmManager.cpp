@@ -343,12 +343,14 @@ void CAlarmManager::Resume(Symbol& symbol) {
     if (Judge(symbol, present)) Watch(symbol);
 }
 
-// A quote that is known and has no high yet awaits the day's first trade. Where the high has gone back, any that reaches the target is new.
+// A quote that is known and has no high yet awaits the day's first trade, and behind an outage the high may be a new one. Where the high
+// has gone back, any that reaches the target is new.
 void CAlarmManager::FollowExtremes(Symbol& symbol) {
     const SnapshotSet& quote = *symbol.quote->Set();
     std::erase_if(symbol.lackExtreme, [&](AlarmId id) {
         const auto alarm = symbol.m_alarms.find(id);
-        return alarm == symbol.m_alarms.end() || NoteExtreme(symbol, alarm->second) || symbol.quote->IsKnown();
+        const bool isLate = alarm != symbol.m_alarms.end() && alarm->second.m_tCreated + ETime::kMinute < pArkwellClient->GetServerETime();
+        return alarm == symbol.m_alarms.end() || isLate || NoteExtreme(symbol, alarm->second) || symbol.quote->IsKnown();
     });
     std::erase_if(symbol.atExtreme, [&](AlarmId id) {
         const auto found = symbol.m_alarms.find(id);
@@ -363,9 +365,9 @@ void CAlarmManager::FollowExtremes(Symbol& symbol) {
 }
 
 void CAlarmManager::OnQuote(Symbol& symbol) {
-    FollowExtremes(symbol);
     RefreshTitle(symbol);
-    const bool followed = FollowIfDue(symbol);
+    const bool followed = FollowIfDue(symbol); // a split changes the targets first
+    FollowExtremes(symbol);
     if (JudgeReadings(symbol) || followed) Watch(symbol);
 }
 

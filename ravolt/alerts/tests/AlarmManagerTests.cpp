@@ -355,6 +355,23 @@ TEST_F(Alarms, RearmedBeforeTheDaysFirstTradeFireAtItsHigh) {
     EXPECT_EQ(FiredAt(id), "21.00");
 }
 
+TEST_F(Alarms, RearmedDuringAnOutageFireAtTheHighBehindIt) {
+    const AlarmId id = Add(AlarmAt(kAtOrAbove, "20.50", Snap::High));
+    const auto high = [&](double value) {
+        Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_OPEN, 20}, {IQuote::FIELD_HIGH, value}});
+        return FiredAt(id);
+    };
+    EXPECT_EQ(high(20.5), "20.50");
+    EndTurn();
+    manager.reset();
+    quotes.emplace();
+    quotes->globals.m_tsClockOffset = -3 * 3600;
+    Restart();
+    manager->Rearm(*manager->Find(id));
+    quotes->globals.m_tsClockOffset = 0;
+    EXPECT_EQ(high(22), "22.00");
+}
+
 TEST_F(Alarms, FireAtAYearsHighThatHasGoneBackAndComesAgain) {
     const auto year = [&](double high) { Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_YEAR_HIGH, high}}); };
     Add(AlarmAt(kAtOrAbove, "99", Snap::YearHigh));
