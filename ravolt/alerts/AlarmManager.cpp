@@ -350,7 +350,10 @@ void CAlarmManager::FollowExtremes(Symbol& symbol) {
     std::erase_if(symbol.lackExtreme, [&](AlarmId id) {
         const auto alarm = symbol.m_alarms.find(id);
         const bool isLate = alarm != symbol.m_alarms.end() && alarm->second.m_tCreated + ETime::kMinute < pArkwellClient->GetServerETime();
-        return alarm == symbol.m_alarms.end() || isLate || NoteExtreme(symbol, alarm->second) || symbol.quote->IsKnown();
+        if (alarm == symbol.m_alarms.end() || isLate) return true;
+        const bool isNoted = NoteExtreme(symbol, alarm->second);
+        if (isNoted) SaveSoon();
+        return isNoted || symbol.quote->IsKnown();
     });
     std::erase_if(symbol.atExtreme, [&](AlarmId id) {
         const auto found = symbol.m_alarms.find(id);

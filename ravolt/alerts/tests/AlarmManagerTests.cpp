@@ -330,7 +330,12 @@ TEST_F(Alarms, RearmedOnAHighAwaitTheNextOneAlsoWhenTheQuoteIsNewlyAskedFor) {
     quotes.emplace();
     Restart();
     manager->Rearm(*manager->Find(id));
+    EndTurn();
     EXPECT_FALSE(isFired(21)) << "it has risen since";
+    EndTurn();
+    manager.reset();
+    quotes.emplace();
+    Restart();
     EXPECT_FALSE(isFired(21));
     EXPECT_TRUE(isFired(21.5));
 }
