@@ -177,6 +177,7 @@ void QuoteRecord::EnterPosition(Position position) {
         if (position.basis && position.basis == old.basis) *position.basis /= shares;
         if (position.stop && position.stop == old.stop) *position.stop /= shares;
     }
+    if (!position.contract.empty()) position.isOfOther = old.isOfOther; // the name went on to the next one while the dialog was open
     SetPosition(position);
 }
 

@@ -225,8 +225,11 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
     future.SetPosition({.shares = 1, .basis = 79});
     contract("ES DEC 1969", 82);
     EXPECT_EQ(frame.told.size(), 2u);
+    const Position inDialog = future.GetPosition();
     contract("ES MAR 1970", 83);
     EXPECT_EQ(frame.told.back(), "ES 1! means ES MAR 1970 now. Please enter your position anew.\nES DEC 1969: 1 shares at 79.00");
+    future.EnterPosition(inDialog);
+    EXPECT_EQ(Shown(future, {Field::Profit}), Texts({""})) << "he confirms a dialog that was open over the roll";
     contract("ES JUN 1970", 84);
     EXPECT_EQ(frame.told.back(), "ES 1! means ES JUN 1970 now. Please enter your position anew.\nES DEC 1969: 1 shares at 79.00");
     contract("ES JUN 1970", 85);
