@@ -35,6 +35,12 @@ ETime LastWeekday() {
     return date;
 }
 
+// In New York's evening a future's is that of tomorrow, and a stock's still today's.
+ETime PresentSession(const SnapshotSet* set) {
+    const ETime today = pArkwellClient->GetServerETime().GetDate();
+    return set ? std::max(today, ShownDay(*set).value_or(today)) : today;
+}
+
 // It has one value a day.
 bool IsFund(const SnapshotSet& set) {
     uint32_t category;
@@ -428,6 +434,8 @@ void QuoteRecord::CopyEntries(const QuoteRecord& from) {
     const int usual = UsualMultiplier(GetExpr());
     if (usual != UsualMultiplier(from.GetExpr()) || (IsShareSymbol(GetExpr()) && !IsShareSymbol(from.GetExpr())))
         position.multiplier = usual;
+    if (IsShareSymbol(GetExpr()) != IsShareSymbol(from.GetExpr()) && position.date >= PresentSession(from.GetSet()))
+        position.date = PresentSession(GetSet());
     SetPosition(position);
 }
 

@@ -278,6 +278,30 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
     EXPECT_EQ(Shown(row, {Snap::Trade2}), Texts({"87.50"})) << "no crash";
 }
 
+TEST_F(Rows, APositionTakenOverInTheEveningIsDatedByTheOtherSymbolsSession) {
+    constexpr int kTomorrow = 19700101; // the futures' session
+    struct Taken {
+        const char *from, *to;
+        int date, dateThere;
+    };
+    std::map<std::string, QuoteRecord*> held;
+    for (const auto& [symbol, session] : {std::pair("AAA", kToday), {"ES H70", kTomorrow}, {"NQ H70", kTomorrow}, {"CC H70", kToday}})
+        held[symbol] = &Add(symbol, {{Q::FIELD_LAST, 11}, {Q::FIELD_TRADING_DAY, session}});
+    for (const auto& [from, to, date, dateThere] : {Taken{"AAA", "ES H70", kToday, kTomorrow},
+                                                    {"AAA", "ES H70", kYesterday, kYesterday},
+                                                    {"ES H70", "AAA", kTomorrow, kToday},
+                                                    {"ES H70", "AAA", kToday, kToday},
+                                                    {"ES H70", "NQ H70", kToday, kToday},
+                                                    {"CC H70", "ES H70", kToday, kToday}}) { // whose next session hasn't had a trade yet
+        Position position{.shares = 1, .basis = 10};
+        position.date.SetYMDFromNumber(date);
+        held[from]->SetPosition(position);
+        held[to]->CopyEntries(*held[from]);
+        position.date.SetYMDFromNumber(dateThere);
+        EXPECT_EQ(held[to]->GetPosition().date, position.date) << from << " to " << to << ' ' << date;
+    }
+}
+
 TEST_F(Rows, AContractThatIsOverHasNoPriceAndNoPartInTheSums) {
     const QuoteRecord& future = Add("AAA 30F10", {{Q::FIELD_LAST, 2}, {Q::FIELD_EXPIRATION_DATE, 20990115}}, {.shares = 1, .basis = 1});
     const QuoteRecord& past = Add("O:AAA 12C10", {{Q::FIELD_LAST, 2}, {Q::FIELD_EXPIRATION_DATE, 19690117}}, {.shares = 1, .basis = 1});
