@@ -31,16 +31,24 @@ ChartExpression::~ChartExpression() = default;
 
 bool ChartExpression::SetExpression(const std::string& text, bool forced, bool linkOnly) {
     const bool active = Frame().IsTopView(&m_view) && Frame().IsAppActive();
-    const ExprLink::Wanted wanted = m_view.m_link.Wants(forced, linkOnly, active);
     if (CDataPane* price = m_view.GetPricePane()) price->RenewReference();
+    return TakeParts(m_view.m_link.Wants(forced, linkOnly, active), text, active && !forced);
+}
 
-    const std::string current = Asked();
-    std::string next;
+bool ChartExpression::TakeParts(ExprLink::Wanted wanted, const std::string& text, bool tellUnknown) {
     if (!wanted.symbol && !wanted.interval) return false;
-    const bool isOther = wanted.symbol && !SymbolPart(text).empty() && m_quote.LeaveForLinked();
-    const bool changed = TakeExprParts(wanted, next, text, current) || isOther;
+    const bool takesSymbol = wanted.symbol && !SymbolPart(text).empty(), isOther = takesSymbol && m_quote.LeaveForLinked();
+    std::string next;
+    const bool changed = TakeExprParts(wanted, next, text, Asked()) || isOther;
+    if (!takesSymbol && m_quote.HasEnded()) {
+        if (changed) {
+            Frame().MarkWorkspaceDirty();
+            End(next);
+        }
+        return false;
+    }
     if (!changed && (m_pending.Text().empty() || m_pending.IsWaiting())) return false; // an unknown symbol may be asked for again
-    return ChangeExprByUser(next, active && !forced);
+    return ChangeExprByUser(next, tellUnknown);
 }
 
 bool ChartExpression::ChangeExprByUser(const std::string& text, bool tellUnknown) {
@@ -84,8 +92,7 @@ bool ChartExpression::ChangeExpr(const std::string& given, bool tellUnknown) {
     m_strWhyEmpty.clear();
     AwaitAnswer();
     ShowNotice();
-    if (const size_t comma = FindTopLevelComma(text); comma != std::string::npos && AllowsAllSessions(text.substr(comma + 1)))
-        m_allSessions = text.find(kAllSessions, comma) != std::string::npos;
+    NoteSessions(text);
 
     // From now on the symbol is written as the service writes it, so that drawings and scales are found again.
     if (std::string shown; curve && curve->GetExpr(shown, true)) {
@@ -97,6 +104,11 @@ bool ChartExpression::ChangeExpr(const std::string& given, bool tellUnknown) {
     m_strExpr = expr;
     m_view.OnExpressionChanged(expr, Trim(SymbolPart(m_pSymbolMap ? text : expr)), ticks);
     return true;
+}
+
+void ChartExpression::NoteSessions(const std::string& text) {
+    if (const size_t comma = FindTopLevelComma(text); comma != std::string::npos && AllowsAllSessions(text.substr(comma + 1)))
+        m_allSessions = text.find(kAllSessions, comma) != std::string::npos;
 }
 
 // ---- Options that are over
@@ -112,6 +124,7 @@ void ChartExpression::End(const std::string& text) {
     m_answerTimer.Stop();
     m_pSymbolMap.reset();
     m_pending.Refuse(text, ExpressionQuote::EndNotice(text));
+    NoteSessions(text);
     if (ESnapshot* bar = m_view.GetSnapshotBar()) bar->SetSymbol(""); // the name means the next one
     if (TRecSetCurve* curve = m_view.GetCurve()) {
         curve->SetRecordSet(nullptr, false);
@@ -119,6 +132,7 @@ void ChartExpression::End(const std::string& text) {
         m_view.RecordsReset(*curve);
     }
     ShowNotice();
+    UpdateCaption(); // behind a new interval the notice is the same
 }
 
 // ---- Symbols that are not known yet

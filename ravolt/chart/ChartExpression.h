@@ -2,6 +2,7 @@
 // empty. Owned by the chart's window.
 #pragma once
 #include "ravolt/base/BASFilterDialog.h"
+#include "ravolt/base/ExprLink.h"
 #include "ravolt/base/PendingExpression.h"
 #include "ravolt/chart/ChartTimer.h"
 #include "ravolt/quotes/ExpressionQuote.h"
@@ -15,6 +16,7 @@ public:
     ~ChartExpression();
 
     bool SetExpression(const std::string& text, bool forced, bool linkOnly);
+    bool TakeParts(ExprLink::Wanted wanted, const std::string& text, bool tellUnknown); // one that has ended stays over without a symbol
     bool ChangeExpr(const std::string& text, bool tellUnknown); // false: it is pending, or unknown, like the next one
     bool ChangeExprByUser(const std::string& text, bool tellUnknown);
     void Restore(const std::string& text, int32_t lastDay); // from a workspace
@@ -41,6 +43,7 @@ public:
     void OnPrices();    // they may have come
 
 private:
+    void NoteSessions(const std::string& text);
     void OnRefused(const std::string& text, bool tellUnknown);
     void End(const std::string& text);
     void CheckAnswer();

@@ -219,12 +219,13 @@ BOOL EChartView::OnDrop(CDataObject& data, DROPEFFECT effect, CPoint) {
     const std::string text = Trim(data.GetData(CF_TEXT));
     if (effect != DROPEFFECT_COPY || text.empty()) return FALSE;
     std::string next;
-    if (!MergeExprParts(true, next, text, m_expression.Asked())) return TRUE;
-    if (IsKeyPressed(VK_CONTROL) && m_bTickChart) // where it would come to light with the next interval
+    if (!IsKeyPressed(VK_CONTROL))
+        m_expression.TakeParts({.symbol = true, .interval = false}, text, true);
+    else if (!MergeExprParts(true, next, text, m_expression.Asked()))
+        return TRUE;
+    else if (m_bTickChart) // where it would come to light with the next interval
         Frame().SetNote("A chart of ticks takes no overlay.");
-    else if (IsKeyPressed(VK_CONTROL))
-        m_studies.ChangeStudies(0, [&](PaneStudies& studies) { return studies.AddStudyFromText(kOverlayExpressionStudy, next); });
     else
-        m_expression.ChangeExprByUser(next, true);
+        m_studies.ChangeStudies(0, [&](PaneStudies& studies) { return studies.AddStudyFromText(kOverlayExpressionStudy, next); });
     return TRUE;
 }

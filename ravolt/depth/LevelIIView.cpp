@@ -214,7 +214,7 @@ DROPEFFECT CLevelIIView::OnDragOver(CDataObject& data, DWORD, CPoint) {
 BOOL CLevelIIView::OnDrop(CDataObject& data, DROPEFFECT effect, CPoint) {
     const std::string text = Trim(data.GetData(CF_TEXT));
     if (effect != DROPEFFECT_COPY || text.empty()) return FALSE;
-    ChangeExpr(text);
+    ChangeExpr(text, LastDayOfLinked(Trim(SymbolPart(text))));
     return TRUE;
 }
 

@@ -3,6 +3,7 @@
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/Tip.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LastDay.h"
 #include "ravolt/grid/GridView.h"
 
 #include <algorithm>
@@ -313,6 +314,7 @@ void GridView::DragLine() {
     const HWND self = m_hWnd;
     m_press.reset();
     m_draggedLine = press.line;
+    if (const int32_t lastDay = LastDayOfDragged(press.line)) NoteLinkedContract(text, lastDay); // the window that takes it shows that one
     const bool taken = DoDragDrop(text, this) != DROPEFFECT_NONE;
     if (!FromWindowHandle(self)) return;
     m_draggedLine = -1;

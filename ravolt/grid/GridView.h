@@ -170,6 +170,7 @@ protected:
 
     // ---- Dragging
     virtual std::string DragText(int /*line*/) const { return ""; }              // empty: it can't be dragged
+    virtual int32_t LastDayOfDragged(int /*line*/) const { return 0; }           // of its contract, as LastDay keeps it
     virtual bool NamesSymbol(int line) const { return !DragText(line).empty(); } // and is no total or heading
     virtual bool AcceptsDrops() const { return false; }
     virtual bool OnDropText(int /*line*/, const std::string& /*text*/) { return false; }

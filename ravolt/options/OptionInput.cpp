@@ -285,6 +285,11 @@ void EOptionView::OnHeaderMenu(int column, CPoint screen) {
 
 std::string EOptionView::DragText(int line) const { return m_chain.Records().Label(IndexAt(line, m_columns.SideAt(m_clickedColumn))); }
 
+int32_t EOptionView::LastDayOfDragged(int line) const {
+    const OptionRecord* row = MeantRow(line, m_columns.SideAt(m_clickedColumn));
+    return row ? row->StoredLastDay() : 0;
+}
+
 bool EOptionView::OnDropText(int line, const std::string& text) {
     SheetRows& rows = m_chain.Records();
     const int index = RowIndexOfLine(line);

@@ -118,6 +118,7 @@ private:
     bool OnTyped(const std::string& text) override;
     bool OnEdited(const std::string& text, UINT key) override;
     std::string DragText(int line) const override;
+    int32_t LastDayOfDragged(int line) const override;
     bool AcceptsDrops() const override { return !m_settings.IsSideBySide(); }
     bool OnDropText(int line, const std::string& text) override;
     void Broadcast();

@@ -17,6 +17,7 @@ public:
     void Open(const std::string& symbol);
     void Close();          // the last day is kept
     bool LeaveForLinked(); // true when the row that he has clicked means another contract of this name, which the next Open takes
+    bool HasEnded() const { return m_legs.empty() && m_lastDay.IsOver(); }
     const std::string& Symbol() const { return m_symbol; }
 
     int32_t StoredLastDay() const { return m_lastDay.Stored(); }

@@ -117,6 +117,7 @@ private:
         m_hasScrolled = false;
     }
     std::string DragText(int line) const override { return m_rows.Label(line); }
+    int32_t LastDayOfDragged(int line) const override { return m_rows.QuoteAt(line) ? m_rows.QuoteAt(line)->StoredLastDay() : 0; }
     bool NamesSymbol(int line) const override { return m_rows.QuoteAt(line); }
     bool AcceptsDrops() const override { return !m_hotList.IsOn(); }
     bool OnDropText(int line, const std::string& text) override;

@@ -193,7 +193,7 @@ DROPEFFECT CSingleQuoteView::OnDragOver(CDataObject& data, DWORD, CPoint) {
 BOOL CSingleQuoteView::OnDrop(CDataObject& data, DROPEFFECT effect, CPoint) {
     const std::string text = Trim(data.GetData(CF_TEXT));
     if (effect != DROPEFFECT_COPY || text.empty()) return FALSE;
-    ChangeSymbol(text);
+    ChangeSymbol(text, LastDayOfLinked(Trim(SymbolPart(text))));
     return TRUE;
 }
 

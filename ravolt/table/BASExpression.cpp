@@ -32,16 +32,25 @@ bool ReadsDataManagerTicks(const TRecordSet* set) { return set && std::string_vi
 
 bool EBASView::SetExpression(const std::string& text, bool forced, bool linkOnly) {
     const bool active = Frame().IsTopView(this) && Frame().IsAppActive();
-    const ExprLink::Wanted wanted = m_link.Wants(forced, linkOnly, active);
+    return TakeParts(m_link.Wants(forced, linkOnly, active), text, active && !forced);
+}
+
+bool EBASView::TakeParts(ExprLink::Wanted wanted, const std::string& text, bool tellUnknown) {
     if (!wanted.symbol && !wanted.interval) return false;
-    const std::string current = AskedExpression();
+    const bool takesSymbol = wanted.symbol && !SymbolPart(text).empty(), isOther = takesSymbol && m_quote.LeaveForLinked();
     std::string next;
-    const bool isOther = wanted.symbol && !SymbolPart(text).empty() && m_quote.LeaveForLinked();
-    const bool changed = TakeExprParts(wanted, next, text, current) || isOther;
+    const bool changed = TakeExprParts(wanted, next, text, AskedExpression()) || isOther;
+    if (!takesSymbol && m_quote.HasEnded()) {
+        if (changed && !IsTape()) {
+            Frame().MarkWorkspaceDirty();
+            End(next);
+        }
+        return false;
+    }
     const bool wasUnknown = !m_pending.Text().empty() && !m_pending.IsWaiting(); // it may be asked for again
     if ((!changed && !wasUnknown) || Trim(SymbolPart(next)).empty()) return false;
     Frame().MarkWorkspaceDirty();
-    return ChangeExpr(next, active && !forced);
+    return ChangeExpr(next, tellUnknown);
 }
 
 // A tape always asks for ticks, a table of bars never.
@@ -208,9 +217,6 @@ DROPEFFECT EBASView::OnDragOver(CDataObject& data, DWORD, CPoint) {
 BOOL EBASView::OnDrop(CDataObject& data, DROPEFFECT effect, CPoint) {
     const std::string text = Trim(data.GetData(CF_TEXT));
     if (effect != DROPEFFECT_COPY || text.empty()) return FALSE;
-    if (std::string next; MergeExprParts(true, next, text, AskedExpression())) {
-        Frame().MarkWorkspaceDirty();
-        ChangeExpr(next, true);
-    }
+    TakeParts({.symbol = true, .interval = false}, text, true);
     return TRUE;
 }

@@ -86,7 +86,8 @@ private:
     // BASExpression.cpp
     std::string RequestFor(const std::string& text, std::unique_ptr<MapSymbol_FindTagOrChain>& map) const;
     void OnRefused(const std::string& text, bool tellUnknown);
-    void End(const std::string& text); // an option is over
+    bool TakeParts(ExprLink::Wanted wanted, const std::string& text, bool tellUnknown); // as a chart does
+    void End(const std::string& text);                                                  // an option is over
     void Refresh();
     void ReturnToLiveEnd();
     std::string AskedExpression() const; // the pending one, else that of the records, as the service writes it

@@ -99,3 +99,19 @@ with Desk("2027-01-15 15:00") as desk:  # a Friday
     desk.press("ctrl+F4")
     desk.click("No", inside="Ravolt")
     desk.sees("XYZ AH", inside=SHEET)
+
+    # A chart that keeps its symbol stays with the one that is over when another window brings a stock or an interval. Pulled there, each of
+    # the two is what it is in the sheet.
+    desk.click(min(desk.find("Sym", inside="(NYSE:XYZ AH,5)"), key=lambda text: text.left))
+    desk.click("Intv", inside="(NYSE:XYZ AH,5)")
+    desk.click("MSFT", inside=SHEET)
+    depth = desk.sees("NYSE:MSFT -- *")
+    desk.type("15\n")
+    desk.sees("NYSE:XYZ AH has expired.", inside="(NYSE:XYZ AH,15)")
+    chart = desk.sees(kind="EChartView")
+    desk.drag(living, chart)
+    desk.sees("NYSE:XYZ AH,15 -- XYZ JAN28 *")
+    desk.drag(ended, chart)
+    desk.sees("NYSE:XYZ AH has expired.", inside="(NYSE:XYZ AH,15)")
+    desk.drag(ended, depth)
+    desk.sees("NYSE:XYZ AH -- Expired 01/15/2027")
