@@ -13,6 +13,10 @@ enum AlarmCondition : int32_t { kAtOrAbove = 1, kAtOrBelow = 2 }; // any other n
 // clang-format on
 enum class AlarmState { kPending, kFired, kSeen };
 
+// Which high fires an alert on it, or low: any that reaches the target, or only a new one, where the present one had reached it as the
+// alert was set. Whether it had is not known before the first quote.
+enum class AwaitedExtreme { kAny, kNext, kNotKnownYet };
+
 struct CAlarm {
     AlarmId m_id = 0;
     AlarmState m_state = AlarmState::kPending;
@@ -24,8 +28,8 @@ struct CAlarm {
     bool m_bTriggerOnNextUpdate = false;    // the next value fires it, whatever it is
     bool m_awaitsOtherSide = false;         // of the target, where the next contract didn't begin or hasn't shown a price yet
 
-    bool m_awaitsNextExtreme = false; // the high or low that stood there as it was set had reached the target
-    uint32_t m_dwExtreme = 0;         // that one, as the target
+    AwaitedExtreme m_awaitedExtreme = AwaitedExtreme::kAny;
+    uint32_t m_dwExtreme = 0; // the high or low that stood there as it was set, as the target
 
     uint32_t m_dwEvent = 0; // of AlarmEvent
     std::string m_strSound; // empty: the default sound

@@ -36,7 +36,7 @@ void WriteAlarm(StreamData& stream, const CAlarm& alarm) {
     stream.PutLong(alarm.m_awaitsOtherSide);
     stream.PutLong(alarm.m_lastDay);
     stream.PutDWord(alarm.m_countedOn.GetValue());
-    stream.PutLong(alarm.m_awaitsNextExtreme);
+    stream.PutLong(alarm.m_awaitedExtreme == AwaitedExtreme::kNext);
     stream.PutDWord(alarm.m_dwExtreme);
 }
 
@@ -107,7 +107,7 @@ std::optional<CAlarm> ReadAlarm(StreamData& stream, bool seen) {
         alarm.m_awaitsOtherSide = stream.GetLong() != 0;
         alarm.m_lastDay = stream.GetLong();
         alarm.m_countedOn = stream.GetDWord();
-        alarm.m_awaitsNextExtreme = stream.GetLong() != 0;
+        alarm.m_awaitedExtreme = stream.GetLong() ? AwaitedExtreme::kNext : AwaitedExtreme::kAny;
         alarm.m_dwExtreme = stream.GetDWord(alarm.m_dwTarget);
     }
     alarm.m_state = seen ? AlarmState::kSeen : fired ? AlarmState::kFired : AlarmState::kPending;

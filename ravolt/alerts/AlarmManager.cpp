@@ -8,6 +8,7 @@
 #include "platform/core/include/Text.h"
 #include "ravolt/alerts/AlarmFile.h"
 #include "ravolt/alerts/AlarmQuote.h"
+#include "ravolt/alerts/NextExtreme.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/LastDay.h"
 #include "ravolt/base/Preferences.h"
@@ -19,11 +20,10 @@
 struct CAlarmManager::Symbol : CAlarmSymbol {
     std::unique_ptr<AlarmQuote> quote; // while an alert is pending, if the client library gives one
     bool lacksQuote = false;
-    bool hasTitle = false;         // the real one, not a notice of the lookup
-    bool knowsContract = false;    // its quote has told which one the symbol names
-    ETime followedOn;              // the day for which its alerts have been looked through
-    std::set<AlarmId> lackExtreme; // rearmed on a high or low before the quote is known
-    std::set<AlarmId> atExtreme;   // await the next high or low
+    bool hasTitle = false;          // the real one, not a notice of the lookup
+    bool knowsContract = false;     // its quote has told which one the symbol names
+    ETime followedOn;               // the day for which its alerts have been looked through
+    std::set<AlarmId> awaitExtreme; // or have just been set
     bool NamesPosition() const { return ::NamesPosition(m_strExpr); }
 };
 
@@ -150,7 +150,7 @@ CAlarm& CAlarmManager::Insert(Symbol& symbol, CAlarm alarm) {
     m_symbolOf[id] = &symbol;
     if (alarm.m_state == AlarmState::kFired) m_fired.insert(id);
     if (!alarm.m_strOwedMail.empty()) m_owingMail.insert(id);
-    if (alarm.m_awaitsNextExtreme) symbol.atExtreme.insert(id);
+    symbol.awaitExtreme.insert(id);
     return symbol.m_alarms[id] = std::move(alarm);
 }
 
@@ -159,27 +159,9 @@ static void Arm(CAlarm& alarm) {
     alarm.m_tCreated = pArkwellClient->GetServerETime();
     alarm.m_tTriggered = 0;
     alarm.m_dwTriggerValue = 0;
-    alarm.m_awaitsOtherSide = alarm.m_awaitsNextExtreme = false;
+    alarm.m_awaitsOtherSide = false;
+    alarm.m_awaitedExtreme = AwaitedExtreme::kAny;
     alarm.m_strOwedMail.clear();
-}
-
-// Where the high had reached the target as the alert was set, it waits for the next high; one on the day's high only that day.
-static bool AwaitsNextExtreme(const SnapshotSet* quote, const CAlarm& alarm) {
-    const bool isOfDay = alarm.m_nField == Snap::High || alarm.m_nField == Snap::Low;
-    return alarm.m_awaitsNextExtreme && !(isOfDay && quote && IsOfEarlierDay(*quote, alarm.m_tCreated));
-}
-
-// False while there is no value yet, as behind a restart or where no window follows the quote.
-bool CAlarmManager::NoteExtreme(Symbol& symbol, CAlarm& alarm) {
-    const SnapshotSet* quote = symbol.quote ? symbol.quote->Set() : nullptr;
-    if (!quote || !std::ranges::count(kHighsAndLows, alarm.m_nField)) return true;
-    const auto value = quote->GetExactValue(alarm.m_nField);
-    if (!value) return false;
-    const double extreme = InNewShares(*value, symbol.m_strExpr, *quote, alarm.m_nField);
-    alarm.m_awaitsNextExtreme = alarm.IsReachedBy(extreme) && !IsFromEarlierDay(*quote, alarm.m_nField);
-    alarm.m_dwExtreme = alarm.UnitsOf(extreme);
-    if (alarm.m_awaitsNextExtreme) symbol.atExtreme.insert(alarm.m_id);
-    return true;
 }
 
 AlarmId CAlarmManager::AddAlarm(const std::string& expression, CAlarm alarm) {
@@ -188,7 +170,7 @@ AlarmId CAlarmManager::AddAlarm(const std::string& expression, CAlarm alarm) {
     Arm(alarm);
     CAlarm& added = Insert(symbol, std::move(alarm));
     Watch(symbol);
-    NoteExtreme(symbol, added);
+    NoteExtreme(added, symbol.m_strExpr, symbol.quote.get());
     Changed(added);
     return added.m_id;
 }
@@ -201,15 +183,12 @@ void CAlarmManager::Rearm(const CAlarm& edited) {
     JudgeReadings(*symbol);
     if (wasPending && !alarm->IsPending()) return void(AddAlarm(symbol->m_strExpr, armed)); // the old one has fired this moment
     Arm(armed);
-    const bool isSame = armed.WaitsForTheSameAs(*alarm);
-    if (isSame) armed.m_awaitsOtherSide = alarm->m_awaitsOtherSide; // a new comment doesn't set it off
-    if (isSame && wasPending) {
-        armed.m_awaitsNextExtreme = AwaitsNextExtreme(symbol->quote ? symbol->quote->Set() : nullptr, *alarm);
-        armed.m_dwExtreme = alarm->m_dwExtreme;
-    }
+    if (armed.WaitsForTheSameAs(*alarm)) armed.m_awaitsOtherSide = alarm->m_awaitsOtherSide; // a new comment doesn't set it off
+    TakeOverExtreme(armed, *alarm, symbol->quote.get());
     *alarm = std::move(armed);
     Watch(*symbol);
-    if (!NoteExtreme(*symbol, *alarm) && !wasPending && !symbol->quote->IsKnown()) symbol->lackExtreme.insert(alarm->m_id);
+    NoteExtreme(*alarm, symbol->m_strExpr, symbol->quote.get());
+    symbol->awaitExtreme.insert(alarm->m_id);
     Changed(*alarm);
 }
 
@@ -343,27 +322,13 @@ void CAlarmManager::Resume(Symbol& symbol) {
     if (Judge(symbol, present)) Watch(symbol);
 }
 
-// A quote that is known and has no high yet awaits the day's first trade, and behind an outage the high may be a new one. Where the high
-// has gone back, any that reaches the target is new.
+// Only those that await one: all of a symbol's alerts would be too many for each quote.
 void CAlarmManager::FollowExtremes(Symbol& symbol) {
-    const SnapshotSet& quote = *symbol.quote->Set();
-    std::erase_if(symbol.lackExtreme, [&](AlarmId id) {
-        const auto alarm = symbol.m_alarms.find(id);
-        const bool isLate = alarm != symbol.m_alarms.end() && alarm->second.m_tCreated + ETime::kMinute < pArkwellClient->GetServerETime();
-        if (alarm == symbol.m_alarms.end() || isLate) return true;
-        const bool isNoted = NoteExtreme(symbol, alarm->second);
-        if (isNoted) SaveSoon();
-        return isNoted || symbol.quote->IsKnown();
-    });
-    std::erase_if(symbol.atExtreme, [&](AlarmId id) {
+    std::erase_if(symbol.awaitExtreme, [&](AlarmId id) {
         const auto found = symbol.m_alarms.find(id);
-        if (found == symbol.m_alarms.end() || !found->second.m_awaitsNextExtreme) return true;
-        CAlarm& alarm = found->second;
-        const auto value = quote.GetExactValue(alarm.m_nField);
-        if (!value || alarm.IsReachedBy(InNewShares(*value, symbol.m_strExpr, quote, alarm.m_nField))) return false;
-        alarm.m_awaitsNextExtreme = false;
-        SaveSoon();
-        return true;
+        if (found == symbol.m_alarms.end()) return true;
+        if (FollowExtreme(found->second, symbol.m_strExpr, *symbol.quote)) SaveSoon();
+        return found->second.m_awaitedExtreme == AwaitedExtreme::kAny;
     });
 }
 
@@ -466,11 +431,6 @@ bool CAlarmManager::FollowSplits(Symbol& symbol) {
 
 bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge(symbol, symbol.quote->Set()->TakeReadings()); }
 
-// A restart or the next image tells the old one again.
-static bool IsOldExtreme(const SnapshotSet& quote, double value, const CAlarm& alarm) {
-    return AwaitsNextExtreme(&quote, alarm) && !alarm.m_bTriggerOnNextUpdate && alarm.UnitsOf(value) == alarm.m_dwExtreme;
-}
-
 bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {
     if (readings.empty()) return false;
     bool changed = FollowIfDue(symbol);
@@ -487,7 +447,7 @@ bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readi
             // On a split's morning the high of a year is still that of an old share.
             if (alarm.IsReachedBy(reading.value))
                 if (const double value = InNewShares(reading.value, symbol.m_strExpr, quote, reading.id); alarm.IsReachedBy(value))
-                    return !alarm.m_awaitsOtherSide && !IsOldExtreme(quote, value, alarm);
+                    return !alarm.m_awaitsOtherSide && !IsOldExtreme(alarm, value, *symbol.quote);
             if (std::exchange(alarm.m_awaitsOtherSide, false)) {
                 changed = true;
                 SaveSoon();

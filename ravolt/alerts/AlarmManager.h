@@ -81,7 +81,6 @@ private:
     bool FollowIfDue(Symbol& symbol);
     bool EndWithContract(Symbol& symbol);
     bool FollowSplits(Symbol& symbol);
-    static bool NoteExtreme(Symbol& symbol, CAlarm& alarm);
     void FollowExtremes(Symbol& symbol);
     bool JudgeReadings(Symbol& symbol);
     bool Judge(Symbol& symbol, const std::vector<FieldReading>& readings);

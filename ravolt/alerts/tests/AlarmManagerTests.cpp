@@ -305,7 +305,7 @@ TEST_F(Alarms, SetAtTheDaysHighAwaitTheNextOneUntilTheExchangesMidnight) {
     for (const auto& [field, hours, fires] : {Case{Snap::High, 10, false}, {Snap::High, 24, true}, {Snap::YearHigh, 24, false}}) {
         CAlarm alarm = AlarmAt(kAtOrAbove, "20.50", field);
         alarm.m_tCreated = pArkwellClient->GetServerETime() - hours * ETime::kHour;
-        alarm.m_awaitsNextExtreme = true;
+        alarm.m_awaitedExtreme = AwaitedExtreme::kNext;
         alarm.m_dwExtreme = alarm.m_dwTarget;
         CAlarmSymbol symbol{"XYZ"};
         symbol.m_alarms.emplace(AlarmId(1), alarm);
