@@ -122,7 +122,8 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
             Frame().GetFrameWindow()->SetActiveWindow(); // he goes on in the chart; what he has written here stays
             Frame().LeaveField();
         }
-        Frame().ShowExpressionInToolbar(m_symbol, {.apply = true, .posted = true});
+        const int32_t lastDay = NamesPosition(m_symbol) ? 0 : m_alarm.m_lastDay; // of an expired option, whose name means the next one
+        Frame().ShowExpressionInToolbar(m_symbol, {.apply = true, .posted = true, .lastDay = lastDay});
         if (m_mode != kTriggered) ReturnToBox();
     });
     bind(kTest, [this] {
