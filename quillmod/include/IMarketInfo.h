@@ -12,6 +12,15 @@ protected:
     ~ICalendar() = default;
 };
 
+// By a calendar of holidays; null: none are known.
+inline bool IsHoliday(const ICalendar* holidays, int32_t yyyymmdd) {
+    for (int index = holidays ? holidays->GetDateCount() : 0; index-- > 0;) {
+        int32_t year, month, day;
+        if (holidays->GetDate(index, year, month, day) && year * 10000 + month * 100 + day == yyyymmdd) return true;
+    }
+    return false;
+}
+
 // Rescales old prices to today's shares. Values are prices; quantities take the Unadjust forms.
 class ISymbolSplitContainer {
 public:

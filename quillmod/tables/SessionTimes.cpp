@@ -27,14 +27,7 @@ bool SymbolSessionTimes::IsInSession(int32_t time) const {
 
 int IsSymbolHoliday(Quillmod* manager, const char* symbol, int32_t time) {
     IMarketInfo* const market = manager ? manager->GetMarketInfo() : nullptr;
-    const ICalendar* const calendar = market ? market->GetSymbolCalendar(symbol) : nullptr;
-    if (!calendar) return 0;
-    const int32_t date = EpochSecondsToYyyymmdd(time);
-    for (int i = calendar->GetDateCount(); i-- > 0;) {
-        int32_t year, month, day;
-        if (calendar->GetDate(i, year, month, day) && year * 10000 + month * 100 + day == date) return 1;
-    }
-    return 0;
+    return market && IsHoliday(market->GetSymbolCalendar(symbol), EpochSecondsToYyyymmdd(time));
 }
 
 bool IsBusinessDay(Quillmod* manager, const char* symbol, int32_t time) {

@@ -58,15 +58,9 @@ bool IsTradingDay(ETime date, const char* symbol) {
     constexpr int kSunday = 0, kSaturday = 6;
     if (date.GetDayOfWeek() == kSunday || date.GetDayOfWeek() == kSaturday) return false;
     IMarketInfo* market = Globals().m_pQuillmod ? Globals().m_pQuillmod->GetMarketInfo() : nullptr;
-    const ICalendar* holidays = market ? market->GetSymbolCalendar(symbol) : nullptr;
-    for (int index = holidays ? holidays->GetDateCount() : 0; index-- > 0;) {
-        int32_t year, month, day;
-        ETime holiday;
-        if (!holidays->GetDate(index, year, month, day)) continue;
-        holiday.SetYMD(year, month, day);
-        if (holiday == date) return false;
-    }
-    return true;
+    int year, month, day;
+    date.GetYMD(year, month, day);
+    return !market || !IsHoliday(market->GetSymbolCalendar(symbol), year * 10000 + month * 100 + day);
 }
 
 bool IsNextTradingDay(ETime date, ETime before, const char* symbol) {
