@@ -19,6 +19,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/drawing/Tools.h"
+#include "ravolt/export/DataTestRun.h"
 #include "ravolt/frame/AlarmDelivery.h"
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
@@ -61,7 +62,7 @@ CMainFrame::CMainFrame() {
     LoadLineDefaults(); // a dialog that is confirmed later writes them all
     LoadNamedUrls();
     StoreAdUrls();
-    ShowTimesInZone();
+    if (!DataTestRun::Current()) ShowTimesInZone(); // exports are in New York's time, whoever runs them
     pArkwellClient->SetParam(Param::HostOption2, 1);
     pArkwellClient->SetParam(Param::HostOption1, 1);
     if (pArkwellClient->GetParam(Param::CanConvertPrices))

@@ -3,6 +3,7 @@
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/Profile.h"
 #include "tests/support/MarketRows.h"
 #include "tests/support/Shell.h"
 #include "tests/support/TestHome.h"
@@ -176,6 +177,8 @@ TEST_F(DataTests, TurningPointsAreThoseOfALaterRun) {
 // Some seconds after its end it is known what nobody heard live.
 TEST_F(DataTests, CollectEveryTickWhereHistoryAndLiveDataMeet) {
     OpenMarket(kMorning);
+    constexpr int kOtherZone = 26; // on the screen
+    ASSERT_TRUE(WriteProfileIntById("Regional", "Time Zone", kOtherZone));
     const std::vector<std::string> symbols = {"XYZ", "IBM", "MSFT", "AAA", "BBB", "CCC", "DDD", "EEE", "FFF", "GGG", "HHH", "BUSY"};
     std::string list;
     for (const std::string& symbol : symbols) list += Format("%s.csv=%s,T[20,0:0:5]\n", symbol, symbol);
