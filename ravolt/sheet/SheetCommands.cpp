@@ -210,12 +210,8 @@ int EQuoteView::LineOfSymbol(const std::string& symbol) const {
     return found;
 }
 
-// The menu bar's commands mean the symbol that he has typed since he chose a row, or for which the frame has gone on to a free line. Behind
-// the deletion of the last row they mean the one above, which the expression bar names.
-bool EQuoteView::IsRowMeant() const {
-    const bool isChosen = m_rows.At(CursorLine()) || IsFreeLineMeant();
-    return isChosen && IsCursorLatest() && CursorLine() != m_nextLine && !Frame().HasTypedSymbol();
-}
+// The menu bar's commands mean the symbol that he has typed since he chose a row, or for which the frame has gone on to a free line.
+bool EQuoteView::IsRowMeant() const { return IsCursorLatest() && CursorLine() != m_nextLine && !Frame().HasTypedSymbol(); }
 int EQuoteView::MeantLine() const { return IsRowMeant() ? CursorLine() : LineOfSymbol(MeantSymbol()); }
 int EQuoteView::WrittenLine() const { return CursorLine() == m_nextLine ? m_rows.LineOf(m_meaning.Written()) : -1; }
 

@@ -45,10 +45,6 @@ with Desk() as desk:
     desk.answer("Delete *QCOM[?]", "y")  # no other takes the last one's place
     desk.sees_no("QCOM", inside="banks")
     desk.until(lambda: desk.field("Symbol:").text.endswith("IBM"), "the row that is left in the bar")
-    desk.menu("Quote Sheet", "Add Alert...")
-    desk.gets_keys("Untriggered Alert on *IBM")
-    desk.press("Escape")
-    desk.gets_keys("Ravolt *")
     desk.press("Up")
     sheet = desk.sees("banks")
     desk.click((sheet.left + sheet.width - 54, sheet.top + 14))  # minimised, until the end
