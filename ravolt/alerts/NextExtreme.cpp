@@ -15,6 +15,13 @@ static bool AwaitsNext(const CAlarm& alarm, const AlarmQuote* quote) {
     return alarm.m_awaitedExtreme == kNext && !(isOfDay && quote && IsOfEarlierDay(*quote->Set(), alarm.m_tCreated));
 }
 
+// One was corrected, or is a year old now.
+static bool IsBehind(const CAlarm& alarm, uint32_t extreme) {
+    const auto now = int32_t(extreme), before = int32_t(alarm.m_dwExtreme);
+    const bool isHigh = alarm.m_nField == Snap::High || alarm.m_nField == Snap::YearHigh || alarm.m_nField == Snap::ContractHigh;
+    return isHigh ? now < before : now > before;
+}
+
 void TakeOverExtreme(CAlarm& alarm, const CAlarm& before, const AlarmQuote* quote) {
     if (!before.IsPending() || before.m_awaitedExtreme == kNotKnownYet) {
         alarm.m_awaitedExtreme = kNotKnownYet; // the high that fired it may still stand there
@@ -46,8 +53,13 @@ bool FollowExtreme(CAlarm& alarm, const std::string& symbol, const AlarmQuote& q
         return false;
     }
     const auto extreme = ValueInNewShares(symbol, *quote.Set(), alarm.m_nField);
-    if (!extreme || alarm.IsReachedBy(*extreme)) return false;
-    alarm.m_awaitedExtreme = kAny; // the high has gone back, so any that reaches the target is new
+    if (!extreme) return false;
+    if (!alarm.IsReachedBy(*extreme))
+        alarm.m_awaitedExtreme = kAny; // the high has gone back, so any that reaches the target is new
+    else if (IsBehind(alarm, alarm.UnitsOf(*extreme)))
+        alarm.m_dwExtreme = alarm.UnitsOf(*extreme);
+    else
+        return false;
     return true;
 }
 

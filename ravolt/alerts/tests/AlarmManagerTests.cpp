@@ -318,6 +318,19 @@ TEST_F(Alarms, SetAtTheDaysHighAwaitTheNextOneUntilTheExchangesMidnight) {
     SetDisplayTimeZone(-5 * 60);
 }
 
+TEST_F(Alarms, OnAYearsHighAwaitANewOneWhileTheOldOnesLeaveTheYear) {
+    const auto fired = [&](double high) {
+        Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_YEAR_HIGH, high}});
+        return manager->Fired().size();
+    };
+    Add(AlarmAt(kAtOrAbove, "99", Snap::YearHigh)); // so that the quote is known
+    fired(41.5);
+    Add(AlarmAt(kAtOrAbove, "30", Snap::YearHigh));
+    EXPECT_EQ(fired(41), 0u);
+    EXPECT_EQ(fired(40.5), 0u);
+    EXPECT_EQ(fired(40.6), 1u) << "a new one";
+}
+
 TEST_F(Alarms, RearmedOnAHighAwaitTheNextOneAlsoWhenTheQuoteIsNewlyAskedFor) {
     const AlarmId id = Add(AlarmAt(kAtOrAbove, "20.50", Snap::High));
     const auto isFired = [&](double high) {
