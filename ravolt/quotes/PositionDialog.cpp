@@ -242,8 +242,9 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
             Format("%s has been split, and %s names another option now. Cancel, and choose yours anew.", split.optionOf, m_values.symbol));
     std::string text;
     DDX_Text(dx, kShares, text);
-    if (text != SharesText(std::abs(m_position.shares)) && MayMeanThousands(text, kPriceDecimal2))
-        return dx.Fail("Write the number of shares without a point: 1500, or 1,5 for one and a half.");
+    if (text != SharesText(std::abs(m_position.shares)) && MayCountThousands(Trim(text)))
+        return dx.Fail("Write the number of shares without a point or comma: 1500, or 1,5 for one and a half. "
+                       "A fraction of three decimals needs a zero behind it: 1,2340.");
     const std::string plain = PlainNumber(Trim(text)).value_or("?");
     const double shares = ParseDouble(plain);
     const bool isTyped = plain.empty() || (IsNumber(plain) && plain.find_first_of("eE") == plain.npos); // 4e3 is a slip for 43

@@ -26,10 +26,10 @@ with desk:
     desk.click("XYZ", inside="Watch List")
     desk.menu("Quote Sheet", "Edit", "Position")
     desk.gets_keys("Position")
-    desk.type("1.500\n")
-    desk.sees("Write the number of shares without a point*")  # he means thousands, where the dialog's own point begins a fraction
-    desk.click("OK", inside="Ravolt")
-    desk.gets_keys("Position")
+    for thousands in ("1.500", "10,000"):  # where the dialog's own point, and his comma, begin a fraction
+        desk.type(thousands + "\n")
+        desk.answer("Write the number of shares without a point or comma*", "Return")
+        desk.gets_keys("Position")
     desk.type("1500\t1.130\n")  # the price begins on the buttons between them
     desk.answer("Write the price without a point*", "Return")
     desk.gets_keys("Position")

@@ -16,5 +16,7 @@ NumberMarks DesktopMarks();
 std::optional<std::string> PlainNumber(std::string_view typed, NumberMarks marks = DesktopMarks());
 // "1.130" may be 1130 where the decimal sign is a comma. It is read as the fraction that the programs themselves show so.
 bool MayMeanThousands(std::string_view typed, NumberMarks marks = DesktopMarks());
+// The same of a count, where "10,000" is as doubtful: the programs show thousands so.
+bool MayCountThousands(std::string_view typed, NumberMarks marks = DesktopMarks());
 // For the end of the message that refuses it: which marks would be understood. Empty when it has none.
 std::string MarksHint(std::string_view typed, NumberMarks marks = DesktopMarks());

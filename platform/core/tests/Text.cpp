@@ -237,12 +237,17 @@ TEST(TypedNumber, MarksMeanWhatTheyDoOnTheDesktop) {
 }
 
 TEST(TypedNumber, APointMayPartThousandsWhereACommaIsTheDecimalSign) {
-    const std::pair<const char*, bool> cases[] = {{"1.250", true},  {"-10.020", true}, {"1.250.000", true}, {"1250", false},
-                                                  {"1,250", false}, {"1.25", false},   {"0.500", false},    {"1.2505", false},
-                                                  {".125", false},  {"", false},       {"1250.125", false}};
-    for (const auto& [typed, may] : cases) {
-        EXPECT_EQ(MayMeanThousands(typed, NumberMarks::Comma), may) << typed;
-        EXPECT_FALSE(MayMeanThousands(typed, NumberMarks::Point)) << typed;
+    const struct {
+        const char* typed;
+        bool inPrice, inCount;
+    } cases[] = {{"1.250", true, true},   {"-10.020", true, true},   {"1.250.000", true, true}, {"1250", false, false},
+                 {"1,250", false, true},  {"10,000", false, true},   {"1.25", false, false},    {"1,5", false, false},
+                 {"0.500", false, false}, {"0,500", false, false},   {"1.2505", false, false},  {".125", false, false},
+                 {"", false, false},      {"1250.125", false, false}};
+    for (const auto& [typed, inPrice, inCount] : cases) {
+        EXPECT_EQ(MayMeanThousands(typed, NumberMarks::Comma), inPrice) << typed;
+        EXPECT_EQ(MayCountThousands(typed, NumberMarks::Comma), inCount) << typed;
+        EXPECT_FALSE(MayCountThousands(typed, NumberMarks::Point)) << typed;
     }
 }
 

@@ -33,7 +33,11 @@ std::optional<std::string> PlainNumber(std::string_view typed, NumberMarks marks
 }
 
 bool MayMeanThousands(std::string_view typed, NumberMarks marks) {
-    return marks == NumberMarks::Comma && typed.find('.') != typed.npos && PlainNumber(typed, NumberMarks::Whole);
+    return typed.find('.') != typed.npos && MayCountThousands(typed, marks);
+}
+
+bool MayCountThousands(std::string_view typed, NumberMarks marks) {
+    return marks == NumberMarks::Comma && typed.find_first_of(kMarks) != typed.npos && PlainNumber(typed, NumberMarks::Whole);
 }
 
 std::string MarksHint(std::string_view typed, NumberMarks marks) {
