@@ -7,12 +7,16 @@
 #include "ravolt/base/IntervalText.h"
 
 #include <algorithm>
-#include <optional>
 #include <regex>
 #include <set>
 #include <utility>
 
 bool IsSymbolHeading(const std::string& text) { return Lower(text) == "symbol" || Lower(text) == "ticker"; }
+
+std::optional<size_t> FindHeadedColumn(std::span<const std::string> heads) {
+    const auto heading = std::ranges::find_if(heads, IsSymbolHeading);
+    return heading != heads.end() ? std::optional(size_t(heading - heads.begin())) : std::nullopt;
+}
 
 bool GoesOnBehindSemicolon(std::string_view symbol) { return symbol.find('%') != symbol.npos && symbol.find(';') == symbol.npos; }
 
@@ -167,8 +171,7 @@ Fields TakeRemarks(std::vector<Fields>& table) {
 
 // The one that is headed so, else the first whose fields mostly look like symbols. A line with a single field has no columns.
 size_t FindSymbolColumn(std::span<const Fields> table) {
-    const Fields& heads = table.front();
-    if (const auto heading = std::ranges::find_if(heads, IsSymbolHeading); heading != heads.end()) return size_t(heading - heads.begin());
+    if (const auto headed = FindHeadedColumn(table.front())) return *headed;
     const size_t columns = std::ranges::max(table, {}, &Fields::size).size();
     for (size_t column = 0; column < columns; ++column) {
         const auto isFilled = [&](const Fields& f) { return f.size() > 1 && column < f.size() && !f[column].empty(); };

@@ -117,7 +117,7 @@ void EQuoteView::ImportSymbolFile(const std::string& path, SymbolList kind, Inse
     if (!ReadWholeFile(path, text)) return Tell("This symbol list could not be read:", path);
     auto lines = SplitListLines(DecodeText(text));
     if (!lines) return Tell("This file is not a symbol list:", path);
-    if (kind == SymbolList::Symbols) lines = PartSymbols(std::move(*lines));
+    if (kind == SymbolList::Symbols) lines = WithSymbolsFirst(PartSymbols(std::move(*lines)));
     Frame().SetNote("", this); // that of an earlier import
     {
         const CWaitCursor wait;

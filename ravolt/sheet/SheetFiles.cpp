@@ -407,6 +407,29 @@ std::vector<std::string> PartSymbols(std::vector<std::string> lines) {
     return parted;
 }
 
+std::vector<std::string> WithSymbolsFirst(std::vector<std::string> lines) {
+    const std::string heads = lines.empty() ? "" : lines.front();
+    const size_t split = FindSeparator(heads);
+    if (split == heads.npos || heads.find(':') != heads.npos) return lines; // an own list begins with a symbol and its exchange
+    const auto cellsOf = [separator = heads[split]](const std::string& line) {
+        std::vector<std::string> cells = Split(ReadComments(line, separator), kBetweenComments);
+        std::ranges::transform(cells, cells.begin(), Trim);
+        return cells;
+    };
+    const auto column = ptrdiff_t(FindHeadedColumn(cellsOf(heads)).value_or(0));
+    if (column == 0) return lines;
+    for (std::string& line : lines) {
+        std::vector<std::string> cells = cellsOf(line);
+        if (cells.front().starts_with('#')) continue;
+        cells.resize(std::max(cells.size(), size_t(column) + 1));
+        std::rotate(cells.begin(), cells.begin() + column, cells.begin() + column + 1);
+        TableWriter moved(',');
+        for (const std::string& cell : cells) moved.Cell(cell);
+        line = cells.front().empty() ? "" : moved.Text(); // "Cash" is no stock
+    }
+    return lines;
+}
+
 // "1,500", "500,Ford" or "500\tFord", but not the month of a future.
 static bool BeginsWithShares(std::string_view text) {
     const size_t end = std::min(text.find_first_not_of("0123456789.,"), text.size());

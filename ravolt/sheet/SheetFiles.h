@@ -68,6 +68,7 @@ constexpr size_t kMostListLines = 20000;
 std::string WriteSymbolList(const SheetRows& rows, SymbolList kind);
 std::optional<std::vector<std::string>> SplitListLines(std::string_view text); // nothing when it is no text
 std::vector<std::string> PartSymbols(std::vector<std::string> lines);          // of another maker's list that has them side by side
+std::vector<std::string> WithSymbolsFirst(std::vector<std::string> lines); // of a table that has another column before them, such as names
 std::vector<SheetRows::Row> ReadSymbolList(std::span<const std::string> lines, SymbolList kind, SheetRows& maker);
 
 TableWriter WriteSheetData(const SheetRows& rows, std::span<const FieldId> fields, char separator, const ExportStyle& style);

@@ -837,6 +837,8 @@ TEST_F(Sheet, TablesOfSpreadsheetsAreSymbolListsToo) {
         {"Ticker\tShares\tPrice\nSAP-FSE\t250\t64.10\n", "250"},
         {"Symbol;Rendite in %\nSAP-FSE;3,5 % Dividende\n", "3,5 % Dividende"},
         {"Symbol\nSAP-FSE\n", ""},
+        {"Name\tSymbol\tAmount\r\nSAP\tSAP-FSE\t500\r\n", "SAP"},
+        {"Stock,Ticker\n\"Software, Inc.\",SAP-FSE\n", "Software, Inc."},
     };
     for (const auto& [text, comment] : tables) {
         sheet->ImportSymbolFile(Write("table.csv", text), SymbolList::Symbols);
@@ -844,6 +846,11 @@ TEST_F(Sheet, TablesOfSpreadsheetsAreSymbolListsToo) {
         EXPECT_EQ(Shown(*sheet, 0, Field::Comment), comment) << text;
         EXPECT_EQ(sheet->Rows().NameEntries(), *comment ? "comments" : "") << text;
     }
+
+    sheet->ImportSymbolFile(Write("names.csv", "Name;Symbol;Amount\n#Phones;;\n;VOD-LSE;500\nCash;;80\n"), SymbolList::Symbols);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("#Phones", "VOD-LSE", ""));
+    sheet->ImportSymbolFile(Write("own.sym", "NYSE:F,symbol\nNYSE:GM,held\n"), SymbolList::Symbols);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("F", "GM"));
 
     // A sheet's own keeps its comments, not its old prices.
     sheet->ImportSymbolFile(
