@@ -96,3 +96,13 @@ ETime FromDisplayTime(ETime shown) {
     const ETime first = back(shown), second = back(first);                    // the first one may lie on the other side of a change
     return ToDisplayTime(second) == shown ? second : std::max(first, second); // an hour that the clocks leave out
 }
+
+int64_t DateForPicker(ETime shown) {
+    constexpr int kNoon = 12; // no change of summer time moves it to another day
+    std::tm fields{};
+    shown.GetYMD(fields.tm_year, fields.tm_mon, fields.tm_mday);
+    fields.tm_year -= 1900;
+    --fields.tm_mon;
+    fields.tm_hour = kNoon;
+    return MakeLocal(fields);
+}

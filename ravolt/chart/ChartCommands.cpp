@@ -1,5 +1,6 @@
 #include "ravolt/chart/ChartCommands.h"
 
+#include "ECommon/EPrice.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -295,7 +296,7 @@ void ChartCommands::OnSymbolWindow(UINT id) {
 }
 
 void ChartCommands::OnGoToDate() {
-    CDlgGoToDate dialog(&m_view);
+    CDlgGoToDate dialog(ToDisplayTime(pArkwellClient->GetServerETime()), &m_view);
     static int s_position = dialog.m_position; // as he chose it last
     dialog.m_position = s_position;
     if (dialog.DoModal() != IDOK) return;

@@ -1,6 +1,6 @@
 #include "ravolt/chart/ChartDialogs.h"
 
-#include "platform/core/include/Clock.h"
+#include "ECommon/DisplayTime.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/SmallCtrls.h"
@@ -39,7 +39,8 @@ CDlgCursorWndColor::CDlgCursorWndColor(COLORREF text, COLORREF back, CWnd* paren
 
 constexpr int kFirstYear = 1801;
 
-CDlgGoToDate::CDlgGoToDate(CWnd* parent) : CDialog(2605, "Go To Date", s_goToDate, this, parent), m_date(Now()) {}
+CDlgGoToDate::CDlgGoToDate(ETime today, CWnd* parent)
+    : CDialog(2605, "Go To Date", s_goToDate, this, parent), m_date(DateForPicker(today)), m_today(today) {}
 
 void CDlgGoToDate::OnOK() {
     std::tm date{}; // the field's seconds don't reach back before 1970
@@ -49,7 +50,7 @@ void CDlgGoToDate::OnOK() {
     m_chosen.SetYMD(date.tm_year + 1900, date.tm_mon + 1, date.tm_mday);
     if (date.tm_year + 1900 < kFirstYear)
         AfxMessageBox(Format("Date older than %d is not supported.", kFirstYear));
-    else if (m_chosen > GetLocalETime())
+    else if (m_chosen > m_today)
         AfxMessageBox("Date exceeds today.");
     else
         EndDialog(IDOK);

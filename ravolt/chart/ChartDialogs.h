@@ -20,14 +20,14 @@ public:
 
 class CDlgGoToDate : public CDialog {
 public:
-    explicit CDlgGoToDate(CWnd* parent = nullptr);
-    ETime GetDate() const { return m_chosen; } // at midnight
-    int32_t m_position = 2;                    // left, centre, right
-    int64_t m_date;                            // shown at first
+    explicit CDlgGoToDate(ETime today, CWnd* parent = nullptr); // by the clock that the user sees
+    ETime GetDate() const { return m_chosen; }                  // at midnight
+    int32_t m_position = 2;                                     // left, centre, right
+    int64_t m_date;                                             // shown at first
 
 protected:
     void OnOK() override;
 
 private:
-    ETime m_chosen;
+    ETime m_today, m_chosen;
 };

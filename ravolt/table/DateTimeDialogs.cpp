@@ -60,14 +60,7 @@ constexpr int kTmYear = 1900, kFirstRangeYear = 1981, kSecondsPerUnit = 2;
 void TellInvalid(const char* what) { AfxMessageBox(Format("Invalid %s.", what), MB_ICONEXCLAMATION); }
 
 void ToPickers(ETime shown, int64_t& date, int64_t& time) {
-    constexpr int kNoon = 12; // no change of summer time moves it to another day
-    std::tm fields{};
-    int year, month;
-    shown.GetYMD(year, month, fields.tm_mday);
-    fields.tm_year = year - kTmYear;
-    fields.tm_mon = month - 1;
-    fields.tm_hour = kNoon;
-    date = MakeLocal(fields);
+    date = DateForPicker(shown);
     time = shown.GetTimeOfDay() * kSecondsPerUnit;
 }
 

@@ -102,6 +102,10 @@ with desk:
     desk.sees("00:3?:?? (GMT+10:00)")
 
     desk.click("*XYZ,5 --*")
+    desk.menu("Chart", "Go To Date...")
+    desk.sees("07/16/2026", inside="Go To Date")  # as on the clock that he sees, not on the computer's
+    desk.press("Return")
+    desk.sees_no("Go To Date", kind="Dialog")
     desk.type("XYZ,15\n")
     desk.click("All Sessions")
     desk.sees("15/06:00", kind="text")  # there the evening of the 14th is the next morning
