@@ -34,11 +34,11 @@ static CPoint StepDown(CSize size, const CRect& screen, const std::vector<CRect>
 }
 
 // What the next one leaves in sight. Over another it would hide what has happened, and take the target that he is about to type there.
-// One that fires now leaves the alert list so, too, and where he works.
+// One that fires now leaves the alert list so, too, and where he works, unless that is maximized: it comes over it then.
 static std::vector<CRect> Taken(bool isAsked) {
     std::vector<CRect> taken;
     const auto leave = [&](const CWnd* window) {
-        if (window && window->IsWindowVisible() && !window->IsIconic()) taken.push_back(InsideOf(*window));
+        if (window && window->IsWindowVisible() && !window->IsIconic() && !window->IsZoomed()) taken.push_back(InsideOf(*window));
     };
     for (const HWND dialog : s_open) leave(CWnd::FromWindowHandle(dialog));
     if (isAsked) return taken;

@@ -210,3 +210,17 @@ with Desk() as desk:
     desk.press("Delete")
     desk.answer("Delete this alert[?]*", "n")
     desk.sees("Last >= 901.00*", inside="Alerts*")
+
+    # A list that fills the screen has no place beside it. The dialog comes over it, and stays there while he goes on in the list.
+    alerts = desk.sees("Alerts*", kind="Dialog")
+    desk.click((alerts.left + alerts.width - 27, alerts.top - 10))
+    desk.until(lambda: desk.sees("Alerts*", kind="Dialog").width > 1500, "the list maximized")
+    for target, symbol in ("901", "MSFT"), ("902", "WIDE"):
+        desk.click(f"Last >= {target}.00*", inside="Alerts*", button=3)
+        desk.menu("Trigger")
+        desk.sees(fired(symbol))
+        desk.gets_keys("Alerts*")
+        if symbol == "WIDE":
+            desk.click(f"Last >= {target}.00*", inside="Alerts*")
+        desk.click("OK", inside=fired(symbol))
+        desk.sees_no(fired(symbol))

@@ -10,6 +10,7 @@
 #include "platform/ui/input/Hands.h"
 #include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/KeylessWindow.h"
+#include "platform/ui/window/WindowOrder.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
@@ -187,10 +188,10 @@ void DialogEngine::Show() {
                     TakeKeys();
                 else if (leavesKeys && pulledFrom != &window)
                     GiveKeys(*pulledFrom);
+                NoteOrder(pulledFrom ? *pulledFrom : window, QEvent::MouseButtonRelease); // no widget has heard of it
             });
     if (!m_dialog.m_hidden) m_dialog.ShowWindow(m_dialog.m_takesKeys ? SW_SHOW : SW_SHOWNA);
-    QWidget* active = QApplication::activeWindow();
-    if (!m_dialog.m_takesKeys && active && active->windowType() == Qt::Dialog) active->raise(); // it would hide where he works
+    if (!m_dialog.m_takesKeys) ComeUnasked(window);
 }
 
 void DialogEngine::Idle(HWND owner) {

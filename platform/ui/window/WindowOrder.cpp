@@ -13,6 +13,7 @@
 #include <vector>
 
 static std::vector<QPointer<QWidget>> s_toTheFront; // desktop windows as they came there, the last one last
+static std::vector<QPointer<QWidget>> s_unasked;    // that have come up by themselves
 
 bool IsKde() {
     static const bool s_is = qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(QLatin1String("KDE"));
@@ -42,12 +43,40 @@ void ActivateOnKde(QWidget& window) {
     KeepOrder();
 }
 
+// Such as the alert list or the help. A question, which blocks its owner, is to be answered first.
+static bool IsBesideWork(const QWidget& window) {
+    const WindowPeer* owner = window.windowType() == Qt::Dialog ? WindowPeer::Of(window.parentWidget()) : nullptr;
+    return owner && !owner->IsBlocked();
+}
+
+void ComeUnasked(QWidget& window) {
+    std::erase(s_unasked, nullptr);
+    s_unasked.emplace_back(&window);
+    QWidget* active = QApplication::activeWindow();
+    if (!active || active->windowType() != Qt::Dialog) return;
+    const bool wouldHideIt = active->isMaximized() || active->frameGeometry().contains(window.geometry());
+    (wouldHideIt && IsBesideWork(*active) ? window : *active).raise();
+}
+
+// There is no place beside a maximized one, which may stay open all day, and with each click the desktop puts it over them.
+static void KeepUnaskedInSight(const QWidget& widget, QEvent::Type event) {
+    constexpr QEvent::Type kRaising[] = {QEvent::WindowActivate, QEvent::WindowStateChange, QEvent::MouseButtonPress,
+                                         QEvent::MouseButtonRelease};
+    if (s_unasked.empty() || !std::ranges::count(kRaising, event)) return;
+    const QWidget* window = widget.window();
+    if (!window->isMaximized() || !IsBesideWork(*window)) return;
+    for (QWidget* unasked : s_unasked)
+        if (unasked && unasked != window && unasked->isVisible()) unasked->raise();
+}
+
 void NoteOrder(QWidget& widget, QEvent::Type event) {
     const bool isActivated = event == QEvent::WindowActivate && widget.isWindow();
     if (isActivated || (event == QEvent::Show && widget.isWindow())) NoteInFront(widget);
-    if (!IsKde() || (!isActivated && event != QEvent::MouseButtonPress)) return;
-    NoteInFront(*widget.window());
-    KeepOrder();
+    if (IsKde() && (isActivated || event == QEvent::MouseButtonPress)) {
+        NoteInFront(*widget.window());
+        KeepOrder();
+    }
+    KeepUnaskedInSight(widget, event);
 }
 
 void ClickBehind(const CWnd& front, CPoint screen) {
