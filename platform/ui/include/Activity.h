@@ -27,7 +27,6 @@ constexpr uint64_t kSeenTime = 500;      // ms from a window's coming up under t
 constexpr uint64_t kQuickestHand = 400;  // ms from a look to a press on what it has found
 bool IsMenuOpen();
 uint32_t MenuCount(); // how often one was opened, those of text fields aside
-CPoint HandPlace();   // where the mouse was on the screen when what is handled now happened; on a busy computer it has gone on since
 bool IsMouseMoving(); // or was a moment ago: a click may follow
 // Whether the hand that clicks now was on its way at that time, as TickCount64() counts, or too near to it to have seen what changed then.
 bool WasHandOnItsWay(uint64_t then);

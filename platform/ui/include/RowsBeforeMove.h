@@ -16,7 +16,7 @@ public:
     // Until now. Behind his own deletion a resting hand means what has come up.
     void Keep(Rows inSight, bool isOwn = false) {
         std::erase_if(m_moves, [](const Move& move) { return !move.IsUnseen(); });
-        m_moves.push_back({TickCount64(), isOwn ? HandPlace() : GetCursorPos(), std::move(inSight), isOwn});
+        m_moves.push_back({TickCount64(), GetCursorPos(), std::move(inSight), isOwn});
         if (!isOwn) NoteMove();
     }
     void NoteMove() { m_lastMove = TickCount64(); } // by what the user does: he clicks what stands there now, but maybe too soon

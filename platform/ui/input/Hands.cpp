@@ -16,14 +16,12 @@
 #include <QWindow>
 
 #include <algorithm>
-#include <optional>
 
 static uint32_t s_activity = 0;
 static uint64_t s_lastPress = 0, s_lastKey = 0, s_keysBegan = 0, s_lastMove = 0, s_moveBegan = 0, s_returned = 0;
 static bool s_isHandOnMouse = false;
 static QPointer<QObject> s_pressed; // by the mouse; if it goes, nobody may hear of the button's release
 static CPoint s_pressPlace;
-static std::optional<CPoint> s_handPlace;
 static ulong s_pressStamp = 0;
 static uint64_t s_pressTime = 0;
 static uint32_t s_presses = 0, s_wheels = 0, s_menus = 0, s_closed = 0;
@@ -68,7 +66,6 @@ static uint64_t TimeOf(const QInputEvent& event) {
 
 static void NoteMove(const QMouseEvent& move) {
     if (!IsMouseMoving()) s_moveBegan = TimeOf(move);
-    s_handPlace = ScreenPlaceOf(move);
     s_lastMove = TickCount64();
 }
 
@@ -78,7 +75,6 @@ static void NoteMousePress(QObject& receiver, const QMouseEvent& press) {
     s_pressed = &receiver;
     s_pressTime = TimeOf(press);
     s_pressPlace = place; // also in a menu
-    s_handPlace = place;
     s_pressStamp = press.timestamp();
     s_isHandOnMouse = true;
 }
@@ -163,7 +159,6 @@ CWnd* PressedWindow() {
     WindowPeer* peer = widget ? WindowPeer::Of(widget) : nullptr;
     return peer ? &peer->Wnd() : nullptr;
 }
-CPoint HandPlace() { return s_handPlace ? *s_handPlace : GetCursorPos(); }
 bool IsMouseMoving() {
     constexpr uint64_t kRest = 300; // ms
     return TickCount64() - s_lastMove < kRest;

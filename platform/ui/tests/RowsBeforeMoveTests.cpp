@@ -69,17 +69,3 @@ TEST(RowsBeforeMove, OneThatRestsHasSeenItAfterAWhile) {
     EXPECT_EQ(Meant(rows), Rows{});
     EXPECT_TRUE(longer.MeantByClick());
 }
-
-// Where the program is late, the hand has gone on before his key is handled.
-TEST(RowsBeforeMove, BehindAKeyTheHandThatHadGoneOnMeansWhatStoodThere) {
-    for (const bool hasGoneOn : {false, true}) {
-        Sleep(kHandRests);
-        MoveHand();
-        RowsBeforeMove<char> rows;
-        const QPoint there = QCursor::pos() + QPoint(20, 10);
-        if (hasGoneOn) QCursor::setPos(there); // its event waits behind the key's
-        rows.Keep({'a', 'b'}, true);
-        if (hasGoneOn) MoveHand({0, 0});
-        EXPECT_EQ(Meant(rows), hasGoneOn ? (Rows{'a', 'b'}) : Rows{});
-    }
-}
