@@ -138,7 +138,9 @@ with Desk(speed=60) as desk:  # so that prices pass each other within seconds
 
     # So it is behind a row that he has inserted.
     first, last = (map(str, desk.point(symbol, inside="Quote")) for symbol in ("BBB", "DDD"))
-    desk.hands("mousemove", *first, "click", "1", "sleep", "0.3", "key", "Insert", "mousemove", *last, "sleep", "0.2", "click", "1")
+    desk.hands("mousemove", *first, "click", "1")
+    desk.sees("*:BBB,5 --*")  # a program that is still busy would hear of the key when the hand is there
+    desk.hands("key", "Insert", "sleep", "0.1", "mousemove", *last, "sleep", "0.2", "click", "1")
     desk.until(lambda: desk.field("Symbol:").text.endswith("DDD"), "the stock that he has clicked")
 
     # The new line is the one that he goes to next.
