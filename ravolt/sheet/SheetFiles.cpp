@@ -307,7 +307,7 @@ static std::string ReadComments(std::string_view list, char separator) {
                 quoted += list[at];
                 at += list[at] == '"';
             }
-            const size_t behind = list.find_first_not_of(' ', at + 1);
+            const size_t behind = list.find_first_not_of(" \r", at + 1); // a line may still have its Windows end
             if (at < list.size() && (behind == list.npos || list[behind] == separator)) {
                 comment = quoted;
                 end = behind;
@@ -410,7 +410,7 @@ std::vector<std::string> PartSymbols(std::vector<std::string> lines) {
 std::vector<std::string> WithSymbolsFirst(std::vector<std::string> lines) {
     const std::string heads = lines.empty() ? "" : lines.front();
     const size_t split = FindSeparator(heads);
-    if (split == heads.npos || heads.find(':') != heads.npos) return lines; // an own list begins with a symbol and its exchange
+    if (split == heads.npos || heads.find(':') < split) return lines; // an own list begins with a symbol and its exchange
     const auto cellsOf = [separator = heads[split]](const std::string& line) {
         std::vector<std::string> cells = Split(ReadComments(line, separator), kBetweenComments);
         std::ranges::transform(cells, cells.begin(), Trim);
@@ -420,8 +420,8 @@ std::vector<std::string> WithSymbolsFirst(std::vector<std::string> lines) {
     if (column == 0) return lines;
     for (std::string& line : lines) {
         std::vector<std::string> cells = cellsOf(line);
-        if (cells.front().starts_with('#')) continue;
         cells.resize(std::max(cells.size(), size_t(column) + 1));
+        if (cells.front().starts_with('#') && cells[size_t(column)].empty()) continue; // a divider, not the name "#1 Phones"
         std::rotate(cells.begin(), cells.begin() + column, cells.begin() + column + 1);
         TableWriter moved(',');
         for (const std::string& cell : cells) moved.Cell(cell);

@@ -839,6 +839,11 @@ TEST_F(Sheet, TablesOfSpreadsheetsAreSymbolListsToo) {
         {"Symbol\nSAP-FSE\n", ""},
         {"Name\tSymbol\tAmount\r\nSAP\tSAP-FSE\t500\r\n", "SAP"},
         {"Stock,Ticker\n\"Software, Inc.\",SAP-FSE\n", "Software, Inc."},
+        {"\"Name\",\"Symbol\"\r\n\"Software, Inc.\",\"SAP-FSE\"\r\n", "Software, Inc."},
+        {"Name,Symbol,Comment\r\nSAP,SAP-FSE,\"buy, hold\"\r\n", "buy, hold"},
+        {"Name;Kurs um 16:00;Symbol\nSAP;64,10;SAP-FSE\n", "SAP"},
+        {"Name;Symbol\n#1 in software;SAP-FSE\n", "#1 in software"},
+        {"#,Symbol\n1,SAP-FSE\n", "1"},
     };
     for (const auto& [text, comment] : tables) {
         sheet->ImportSymbolFile(Write("table.csv", text), SymbolList::Symbols);
