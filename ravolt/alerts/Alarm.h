@@ -29,7 +29,7 @@ struct CAlarm {
     bool m_awaitsOtherSide = false;         // of the target, where the next contract didn't begin or hasn't shown a price yet
 
     AwaitedExtreme m_awaitedExtreme = AwaitedExtreme::kAny;
-    uint32_t m_dwExtreme = 0; // the high or low that stood there as it was set, as the target
+    uint32_t m_dwExtreme = 0; // the high or low that doesn't fire it, as the target
 
     uint32_t m_dwEvent = 0; // of AlarmEvent
     std::string m_strSound; // empty: the default sound

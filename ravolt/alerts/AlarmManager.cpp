@@ -335,7 +335,6 @@ void CAlarmManager::FollowExtremes(Symbol& symbol) {
 void CAlarmManager::OnQuote(Symbol& symbol) {
     RefreshTitle(symbol);
     const bool followed = FollowIfDue(symbol); // a split changes the targets first
-    FollowExtremes(symbol);
     if (JudgeReadings(symbol) || followed) Watch(symbol);
 }
 
@@ -429,7 +428,11 @@ bool CAlarmManager::FollowSplits(Symbol& symbol) {
     return changed;
 }
 
-bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge(symbol, symbol.quote->Set()->TakeReadings()); }
+bool CAlarmManager::JudgeReadings(Symbol& symbol) {
+    if (!symbol.quote) return false;
+    FollowExtremes(symbol);
+    return Judge(symbol, symbol.quote->Set()->TakeReadings());
+}
 
 bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {
     if (readings.empty()) return false;

@@ -319,8 +319,8 @@ TEST_F(Alarms, SetAtTheDaysHighAwaitTheNextOneUntilTheExchangesMidnight) {
 }
 
 TEST_F(Alarms, OnAYearsHighAwaitANewOneWhileTheOldOnesLeaveTheYear) {
-    const auto fired = [&](double high) {
-        Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_YEAR_HIGH, high}});
+    const auto fired = [&](double high, bool tell = true) {
+        Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_YEAR_HIGH, high}}, tell);
         return manager->Fired().size();
     };
     Add(AlarmAt(kAtOrAbove, "99", Snap::YearHigh)); // so that the quote is known
@@ -328,6 +328,9 @@ TEST_F(Alarms, OnAYearsHighAwaitANewOneWhileTheOldOnesLeaveTheYear) {
     Add(AlarmAt(kAtOrAbove, "30", Snap::YearHigh));
     EXPECT_EQ(fired(41), 0u);
     EXPECT_EQ(fired(40.5), 0u);
+    fired(40.4, false);
+    Add(AlarmAt(kAtOrAbove, "99")); // judges what has arrived so far
+    EXPECT_EQ(manager->Fired().size(), 0u);
     EXPECT_EQ(fired(40.6), 1u) << "a new one";
 }
 
