@@ -65,8 +65,11 @@ static void KeepUnaskedInSight(const QWidget& widget, QEvent::Type event) {
     if (s_unasked.empty() || !std::ranges::count(kRaising, event)) return;
     const QWidget* window = widget.window();
     if (!window->isMaximized() || !IsBesideWork(*window)) return;
-    for (QWidget* unasked : s_unasked)
-        if (unasked && unasked != window && unasked->isVisible()) unasked->raise();
+    for (QWidget* unasked : s_unasked) {
+        if (!unasked || unasked == window || !unasked->isVisible()) continue;
+        NoteInFront(*unasked);
+        unasked->raise();
+    }
 }
 
 void NoteOrder(QWidget& widget, QEvent::Type event) {
