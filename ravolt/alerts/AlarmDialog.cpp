@@ -278,7 +278,7 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
         return TRUE;
     }
     if (IsForBar(message)) return message.message == WM_CHAR && (Frame().ForwardKeyToToolbar(UINT(message.wParam)), true);
-    return TakesClick(message) || TakesNumber(message) || CDialog::PreTranslateMessage(message);
+    return TakesClick(message) || TakesNumber(message) || TakesSymbol(message) || CDialog::PreTranslateMessage(message);
 }
 
 // Behind Tab or a click the keys are on a list. A number typed there is the target, also where a field begins with its first digit, and so
@@ -288,12 +288,34 @@ bool CDlgAlarmManual::TakesNumber(const MSG& message) {
     auto* list = begins ? dynamic_cast<CComboBox*>(GetFocus()) : nullptr;
     if (!list && !(begins && IsText(GetFocus()))) return false;
     const int marked = list ? list->GetCurSel() : 0;
-    GotoDlgCtrl(GetDlgItem(kTarget)); // which closes a list as it was before
-    if (list && list->GetCurSel() != marked) {
-        list->SetCurSel(marked);
-        OnCommandNotice(UINT(list->GetDlgCtrlID()), CBN_SELCHANGE, list);
-    }
+    GotoDlgCtrl(GetDlgItem(kTarget));
+    if (list) CloseList(*list, marked);
     if (auto* target = dynamic_cast<CEdit*>(GetFocus())) target->ReplaceSel(LetterOf(UINT(message.wParam)));
+    return true;
+}
+
+void CDlgAlarmManual::CloseList(CComboBox& list, int marked) {
+    list.ShowDropDown(FALSE);
+    if (list.GetCurSel() == marked) return;
+    list.SetCurSel(marked);
+    OnCommandNotice(UINT(list.GetDlgCtrlID()), CBN_SELCHANGE, &list);
+}
+
+// A letter chooses on a list, and the same one again the next entry. Letters that name none are a symbol beside the main window, whose
+// first ones may have chosen.
+bool CDlgAlarmManual::TakesSymbol(const MSG& message) {
+    auto* list = m_mode == kTriggered ? dynamic_cast<CComboBox*>(GetFocus()) : nullptr;
+    const bool isKey = message.message == WM_KEYDOWN, isCharacter = message.message == WM_CHAR;
+    if (!list || IsPress(message) || (isKey && message.wParam != VK_SHIFT && !IsUpper(int(message.wParam)))) m_onList.clear();
+    if (!list || !isCharacter || !IsLetter(UINT(message.wParam))) return false;
+    if (m_onList.empty()) m_markedBefore = list->GetCurSel();
+    m_onList += LetterOf(UINT(message.wParam));
+    const bool repeats = m_onList.find_first_not_of(m_onList.front()) == m_onList.npos;
+    if (list->FindString(-1, repeats ? m_onList.substr(0, 1) : m_onList) >= 0) return false;
+    CloseList(*list, m_markedBefore);
+    const std::string symbol = std::exchange(m_onList, {});
+    Frame().ForwardKeyToToolbar(UINT(symbol.front())); // where he goes on
+    if (auto* box = dynamic_cast<CEdit*>(GetFocus())) box->ReplaceSel(symbol.substr(1));
     return true;
 }
 

@@ -67,6 +67,8 @@ private:
     bool IsForBar(const MSG& message) const;
     bool TakesClick(const MSG& message);
     bool TakesNumber(const MSG& message);
+    bool TakesSymbol(const MSG& message);
+    void CloseList(CComboBox& list, int marked); // with this entry, as it was before
     bool IsWrittenHere(UINT character, const CWnd& focus) const;
     CWnd* BoxBeside(CPoint screen, bool writes) const;
     bool GoOnAt(CWnd* clicked, CPoint at); // true: it has taken the keys for that
@@ -124,6 +126,8 @@ private:
     ArrivingClick m_arrivingClick;
     bool m_choosesEntry = false; // by the click that has given it the keys
     UINT m_lastBox = 0;          // that had the focus
+    std::string m_onList;        // the letters typed on a list in a row
+    int m_markedBefore = 0;      // there
     AlarmPlace m_standing{*this};
 };
 
