@@ -175,16 +175,21 @@ void QuoteRecord::EnterPosition(Position position) {
     const auto typed = position.basis != old.basis ? position.basis : position.stop != old.stop ? position.stop : std::nullopt;
     const ETime counted = position.countedOn;
     const bool changes = typed || position.shares != old.shares;
+    bool countsNew = false;
     if (GetSet() && changes && counted != ETime() && counted == old.countedOn && !SplitSince::IsOption(GetExpr(true))) {
         const ETime meant = typed ? SharesDayOf(typed, counted) : pArkwellClient->GetServerETime().GetDate();
         const double shares = meant > counted ? SplitSince(GetExpr(true), counted, meant).shares : 1;
         if (shares != 1) position.countedOn = meant;
+        countsNew = shares != 1 && !typed;
         if (position.shares == old.shares) position.shares *= shares;
         if (position.basis && position.basis == old.basis) *position.basis /= shares;
         if (position.stop && position.stop == old.stop) *position.stop /= shares;
     }
     if (!position.contract.empty()) position.isOfOther = old.isOfOther; // the name went on to the next one while the dialog was open
     SetPosition(position);
+    if (countsNew && m_position.IsHeld()) // the dialog has shown him old ones
+        Frame().TellLater(
+            Format("%s has been split, and the number that you have entered counts new shares.\nNow: %s", GetExpr(), PositionText()));
 }
 
 // As the broker's books do: else half of the value would seem lost on the morning after.

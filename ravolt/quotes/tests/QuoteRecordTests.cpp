@@ -269,6 +269,8 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
         EXPECT_EQ(Shown(row, {Field::Shares, Field::Basis, Field::Stop}), Texts({counted, "88.00", stop == 170 ? "85.00" : "80.00"}))
             << stop;
     }
+    EXPECT_EQ(frame.told.back(),
+              "SPL has been split, and the number that you have entered counts new shares.\nNow: 25 shares at 88.00, stop 85.00");
     Send("SPL", {{Q::FIELD_LAST, 175}, {Q::FIELD_TICK_VOLUME, 900}, {Q::FIELD_TRADING_DAY, 19691230}});
     Send("SPL", {{Q::FIELD_TRADE, 88},
                  {Q::FIELD_TRADE_CHANGED, 1},
