@@ -305,9 +305,13 @@ void CDlgAlarmManual::CloseList(CComboBox& list, int marked) {
 // first ones may have chosen.
 bool CDlgAlarmManual::TakesSymbol(const MSG& message) {
     auto* list = m_mode == kTriggered ? dynamic_cast<CComboBox*>(GetFocus()) : nullptr;
-    const bool isKey = message.message == WM_KEYDOWN, isCharacter = message.message == WM_CHAR;
-    if (!list || IsPress(message) || (isKey && message.wParam != VK_SHIFT && !IsUpper(int(message.wParam)))) m_onList.clear();
-    if (!list || !isCharacter || !IsLetter(UINT(message.wParam))) return false;
+    const bool moves =
+        message.message == WM_KEYDOWN && (message.wParam == VK_RETURN || (message.wParam >= VK_PRIOR && message.wParam <= VK_DOWN));
+    if (!list || moves || IsPress(message)) m_onList.clear();
+    const bool goesOn = message.wParam == ' ' && !m_onList.empty();
+    if (!list || message.message != WM_CHAR || !(IsLetter(int(message.wParam)) || goesOn)) return false;
+    if (TickCount64() > m_onListUntil) m_onList.clear();
+    m_onListUntil = TickCount64() + CComboBox::kTypedInARowMs;
     if (m_onList.empty()) m_markedBefore = list->GetCurSel();
     m_onList += LetterOf(UINT(message.wParam));
     const bool repeats = m_onList.find_first_not_of(m_onList.front()) == m_onList.npos;

@@ -127,6 +127,7 @@ private:
     bool m_choosesEntry = false; // by the click that has given it the keys
     UINT m_lastBox = 0;          // that had the focus
     std::string m_onList;        // the letters typed on a list in a row
+    uint64_t m_onListUntil = 0;  // a letter behind it begins another one
     int m_markedBefore = 0;      // there
     AlarmPlace m_standing{*this};
 };

@@ -433,7 +433,7 @@ bool ComboPeer::TakeKey(UINT key) {
 // The first entry that begins with what was typed within a second, or the one that is called so; the same letter again goes on to the next.
 bool ComboPeer::TypeToFind(UINT character) {
     if (IsEditable() || character < 32 || (character == ' ' && m_typed.empty())) return false;
-    if (!m_typedAt.isValid() || m_typedAt.elapsed() > 1000) m_typed.clear();
+    if (!m_typedAt.isValid() || m_typedAt.elapsed() > CComboBox::kTypedInARowMs) m_typed.clear();
     m_typedAt.start();
     const bool again = m_typed.size() == 1 && CompareNoCase(m_typed, LetterOf(character)) == 0;
     if (!again) m_typed += LetterOf(character);

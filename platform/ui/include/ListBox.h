@@ -57,6 +57,7 @@ enum ComboBoxNotice {
 // clang-format on
 class CComboBox : public CItemsWnd {
 public:
+    static constexpr int kTypedInARowMs = 1000; // letters find an entry together, and one behind a longer pause another entry
     using CWnd::Create;
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
     int AddString(const std::string& text);
