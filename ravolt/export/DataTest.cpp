@@ -147,9 +147,11 @@ ETime DataTest::EndOf(int32_t record) const {
     const uint32_t within =
         isDay ? (ETime(end).GetDate() + ETime::kDay / 2).GetValue() : end; // New York's begins behind the end of Tokyo's
     uint32_t latest = isDay ? end : 0;                                     // a week ends with its last session, not with its span
-    for (const TRecordSet* days : m_days)
-        if (uint32_t close; days->GetETime(days->GetIndex(within, nullptr), TRecordSet::CloseTime, &close))
-            latest = std::max(latest, close);
+    for (const TRecordSet* days : m_days) {
+        int32_t day = days->GetIndex(within, nullptr);
+        if (!isDay && ShownTimeOf(*days, day) >= ETime(end)) --day; // the next month's first session opens the evening before
+        if (uint32_t close; days->GetETime(day, TRecordSet::CloseTime, &close)) latest = std::max(latest, close);
+    }
     return latest ? latest : end;
 }
 

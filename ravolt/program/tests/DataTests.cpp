@@ -135,6 +135,14 @@ TEST_F(DataTests, ADayOfTwoMarketsIsOverWithTheLaterOne) {
     EXPECT_THAT(Lines("both.csv").back(), StartsWith("1,02/23/16,"));
 }
 
+// Tokyo's and the currencies' begins the evening before in New York.
+TEST_F(DataTests, AMonthIsOverWhileTheNextOnesFirstSessionRuns) {
+    constexpr int64_t kNight = kMorning + 5 * 86400 + 14 * 3600 + 1800; // 1 March 2016, 00:30
+    OpenMarket(kNight);
+    EXPECT_EQ(RunTests("tokyo.csv=6758-TSE,M[1]\neuro.csv=EUR A0-FX,M[1]\nibm.csv=IBM,M[1]\n"), "code 0\n");
+    for (const char* file : {"tokyo.csv", "euro.csv", "ibm.csv"}) EXPECT_THAT(Lines(file).back(), StartsWith("1,02/01/16,")) << file;
+}
+
 // A minute of this market passes each second.
 TEST_F(DataTests, CollectEachBarOnceWhenItIsOver) {
     OpenMarket(kMorning, 60);
