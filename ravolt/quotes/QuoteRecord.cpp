@@ -169,6 +169,18 @@ ETime QuoteRecord::SharesDayOf(std::optional<double> entered, ETime shown) const
     return fromNew < fromOld ? today : shown;
 }
 
+// The first trade behind a split came while the dialog was open. What he has typed there may be old or new.
+void QuoteRecord::CountNew(Position& position) const {
+    const ETime before = std::exchange(position.countedOn, m_position.countedOn);
+    const double shares = SplitSince(GetExpr(true), before, position.countedOn).shares;
+    const auto isOld = [&](std::optional<double> price) { return SharesDayOf(price, before) == before; };
+    if (isOld(position.basis)) {
+        position.shares *= shares;
+        if (position.basis) *position.basis /= shares;
+    }
+    if (position.stop && isOld(position.stop)) *position.stop /= shares;
+}
+
 // What stays as it was then goes over to new shares together with the price that is typed.
 void QuoteRecord::EnterPosition(Position position) {
     const Position& old = m_position;
@@ -185,6 +197,7 @@ void QuoteRecord::EnterPosition(Position position) {
         if (position.basis && position.basis == old.basis) *position.basis /= shares;
         if (position.stop && position.stop == old.stop) *position.stop /= shares;
     }
+    if (GetSet() && counted != ETime() && counted < old.countedOn && !SplitSince::IsOption(GetExpr(true))) CountNew(position);
     if (!position.contract.empty()) position.isOfOther = old.isOfOther; // the name went on to the next one while the dialog was open
     SetPosition(position);
     if (countsNew && m_position.IsHeld()) // the dialog has shown him old ones

@@ -271,6 +271,14 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
     }
     EXPECT_EQ(frame.told.back(),
               "SPL has been split, and the number that you have entered counts new shares.\nNow: 25 shares at 88.00, stop 85.00");
+    // A dialog that is still open over its first trade may hold old shares or new ones.
+    for (const auto& [shares, basis, stop] : {std::tuple(10, 176, 170), {20, 88, 85}, {20, 88, 170}, {10, 176, 85}}) {
+        Send("SPL", {{Q::FIELD_LAST, 175}, {Q::FIELD_TRADING_DAY, 19691230}});
+        row.SetPosition({.shares = 10, .basis = 176, .stop = 170, .countedOn = before});
+        Send("SPL", {{Q::FIELD_LAST, 88}, {Q::FIELD_TRADING_DAY, 19691231}});
+        row.EnterPosition({.shares = double(shares), .basis = basis, .stop = stop, .countedOn = before});
+        EXPECT_EQ(Shown(row, {Field::Shares, Field::Basis, Field::Stop}), Texts({"20", "88.00", "85.00"})) << basis << ' ' << stop;
+    }
     Send("SPL", {{Q::FIELD_LAST, 175}, {Q::FIELD_TICK_VOLUME, 900}, {Q::FIELD_TRADING_DAY, 19691230}});
     Send("SPL", {{Q::FIELD_TRADE, 88},
                  {Q::FIELD_TRADE_CHANGED, 1},
