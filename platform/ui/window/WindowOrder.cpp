@@ -65,10 +65,15 @@ static void KeepUnaskedInSight(const QWidget& widget, QEvent::Type event) {
     if (s_unasked.empty() || !std::ranges::count(kRaising, event)) return;
     const QWidget* window = widget.window();
     if (!window->isMaximized() || !IsBesideWork(*window)) return;
-    for (QWidget* unasked : s_unasked) {
-        if (!unasked || unasked == window || !unasked->isVisible()) continue;
-        NoteInFront(*unasked);
-        unasked->raise();
+    std::vector<QWidget*> above;
+    for (QWidget* unasked : s_unasked)
+        if (unasked && unasked != window) above.push_back(unasked);
+    for (auto newer = std::ranges::find(s_toTheFront, window, &QPointer<QWidget>::data); newer != s_toTheFront.end(); ++newer)
+        if (*newer && *newer != window && !std::ranges::count(above, newer->data())) above.push_back(*newer); // he has opened it from there
+    for (QWidget* front : above) {
+        if (!front->isVisible() || front->windowType() != Qt::Dialog) continue;
+        NoteInFront(*front);
+        front->raise();
     }
 }
 
