@@ -3,6 +3,7 @@ a whole chain goes on with the next month, without a strike that he has deleted.
 from desk import Desk
 
 SHEET = "[Ww]atch*"
+INDEX_OPTION = "$INDU JAN11200C"
 
 
 def row(symbol):
@@ -25,7 +26,7 @@ def shares_of_meant(desk):
 
 
 with Desk("2027-01-15 15:00") as desk:  # a Friday
-    for symbol in ("XYZ AI", "XYZ AH"):
+    for symbol in ("XYZ AI", "XYZ AH", INDEX_OPTION):
         desk.click("$INDU", inside=SHEET)
         desk.press("Insert")
         desk.type(f"{symbol}\n")
@@ -60,6 +61,7 @@ with Desk("2027-01-15 15:00") as desk:  # a Friday
     desk.wheel(-30, "XYZ FEB27 40 Call")
     desk.sees("XYZ MAR27 40 Call", inside="Quote")
     assert not desk.find("XYZ MAR27 45 Call", inside="Quote"), "A strike that he has deleted came back"
+    desk.until(lambda: "Expired" in row(INDEX_OPTION), f"the end of {INDEX_OPTION}")
     for symbol in ("XYZ AI", "XYZ AH"):
         desk.until(lambda: "Expired" in row(symbol), f"the end of {symbol}")
         desk.click(symbol, inside=SHEET)

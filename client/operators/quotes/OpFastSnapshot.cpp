@@ -183,6 +183,7 @@ std::string OpFastSnapshot::GetTitle() const {
 
 // "ES #F" goes on to the next contract, and never ends.
 static bool NamesContract(const IQuote& quote) {
+    if (quote.GetBool(IQuote::FIELD_IS_OPTION)) return true; // the parser knows no "$INDU JUN12300C"
     const auto symbol = ParseSymbol(quote.GetSymbol());
     return symbol && symbol->kind != kSymbolListNumber && symbol->kind != kSymbolListName && symbol->kind != kSymbolContinuous;
 }
