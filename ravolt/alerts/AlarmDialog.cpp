@@ -19,6 +19,7 @@
 #include "ravolt/alerts/AlarmQuote.h"
 #include "ravolt/alerts/AlarmSound.h"
 #include "ravolt/alerts/StoredPlacement.h"
+#include "ravolt/base/BeginsSymbol.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/LastDay.h"
 #include "ravolt/base/Preferences.h"
@@ -278,7 +279,7 @@ BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
         return TRUE;
     }
     if (IsForBar(message)) return message.message == WM_CHAR && (Frame().ForwardKeyToToolbar(UINT(message.wParam)), true);
-    return TakesClick(message) || TakesNumber(message) || TakesSymbol(message) || CDialog::PreTranslateMessage(message);
+    return TakesClick(message) || TakesSymbol(message) || TakesNumber(message) || CDialog::PreTranslateMessage(message);
 }
 
 // Behind Tab or a click the keys are on a list. A number typed there is the target, also where a field begins with its first digit, and so
@@ -301,25 +302,26 @@ void CDlgAlarmManual::CloseList(CComboBox& list, int marked) {
     OnCommandNotice(UINT(list.GetDlgCtrlID()), CBN_SELCHANGE, &list);
 }
 
-// A letter chooses on a list, and the same one again the next entry. Letters that name none are a symbol beside the main window, whose
-// first ones may have chosen.
+// A letter chooses on a list, and the same one again the next entry. What names none is a symbol beside the main window, and so is what
+// stands right in front of a comma. Its first letters may have chosen.
 bool CDlgAlarmManual::TakesSymbol(const MSG& message) {
     auto* list = m_mode == kTriggered ? dynamic_cast<CComboBox*>(GetFocus()) : nullptr;
     const bool moves =
         message.message == WM_KEYDOWN && (message.wParam == VK_RETURN || (message.wParam >= VK_PRIOR && message.wParam <= VK_DOWN));
-    if (!list || moves || IsPress(message)) m_onList.clear();
-    const bool goesOn = message.wParam == ' ' && !m_onList.empty();
-    if (!list || message.message != WM_CHAR || !(IsLetter(int(message.wParam)) || goesOn)) return false;
-    if (TickCount64() > m_onListUntil) m_onList.clear();
+    if (!list || moves || IsPress(message) || TickCount64() > m_onListUntil) m_onList.clear();
+    const UINT character = message.message == WM_CHAR ? UINT(message.wParam) : 0;
+    const bool isComma = character == ',' && !m_onList.empty(), goesOn = character == ' ' && !m_onList.empty();
+    if (!list || !(isComma || goesOn || (BeginsSymbol(character) && !BeginsNumber(character)))) return false;
     m_onListUntil = TickCount64() + CComboBox::kTypedInARowMs;
     if (m_onList.empty()) m_markedBefore = list->GetCurSel();
-    m_onList += LetterOf(UINT(message.wParam));
+    if (!isComma) m_onList += LetterOf(character);
     const bool repeats = m_onList.find_first_not_of(m_onList.front()) == m_onList.npos;
-    if (list->FindString(-1, repeats ? m_onList.substr(0, 1) : m_onList) >= 0) return false;
+    if (!isComma && list->FindString(-1, repeats ? m_onList.substr(0, 1) : m_onList) >= 0) return false;
     CloseList(*list, m_markedBefore);
     const std::string symbol = std::exchange(m_onList, {});
     Frame().ForwardKeyToToolbar(UINT(symbol.front())); // where he goes on
     if (auto* box = dynamic_cast<CEdit*>(GetFocus())) box->ReplaceSel(symbol.substr(1));
+    if (isComma) Frame().ForwardKeyToToolbar(character);
     return true;
 }
 

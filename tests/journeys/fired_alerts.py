@@ -80,10 +80,11 @@ with Desk() as desk:
         desk.sees(direction, kind="cell")
         desk.type("a\n")
         desk.sees(direction, kind="ComboBox", inside=fired(fourth))
-    desk.click(desk.field("Direction:", inside=fired(fourth)))
-    desk.type("ABC,5\n")  # there is no such entry
-    desk.sees("*ABC,5 --*")
-    desk.sees("At or Above*", kind="ComboBox", inside=fired(fourth))
+    for symbol, title in ("ABC", "*ABC,5 --*"), ("$INDU", "*$INDU,5 --*"), ("AA", "*AA,5 --*"):  # there are no such entries
+        desk.click(desk.field("Direction:", inside=fired(fourth)))
+        desk.type(f"{symbol},5\n")
+        desk.sees(title)
+        desk.sees("At or Above*", kind="ComboBox", inside=fired(fourth))
 
     # But what he types doesn't belong to a dialog whose text he has clicked.
     desk.click("Value:", inside=fired(fourth))
