@@ -192,7 +192,7 @@ void QuoteRecord::EnterPosition(Position position) {
         const ETime meant = typed ? SharesDayOf(typed, counted) : pArkwellClient->GetServerETime().GetDate();
         const double shares = meant > counted ? SplitSince(GetExpr(true), counted, meant).shares : 1;
         if (shares != 1) position.countedOn = meant;
-        countsNew = shares != 1 && !typed;
+        countsNew = shares != 1;
         if (position.shares == old.shares) position.shares *= shares;
         if (position.basis && position.basis == old.basis) *position.basis /= shares;
         if (position.stop && position.stop == old.stop) *position.stop /= shares;
@@ -201,8 +201,7 @@ void QuoteRecord::EnterPosition(Position position) {
     if (!position.contract.empty()) position.isOfOther = old.isOfOther; // the name went on to the next one while the dialog was open
     SetPosition(position);
     if (countsNew && m_position.IsHeld()) // the dialog has shown him old ones
-        Frame().TellLater(
-            Format("%s has been split, and the number that you have entered counts new shares.\nNow: %s", GetExpr(), PositionText()));
+        Frame().TellLater(Format("%s has been split, and what you have entered counts new shares.\nNow: %s", GetExpr(), PositionText()));
 }
 
 // As the broker's books do: else half of the value would seem lost on the morning after.

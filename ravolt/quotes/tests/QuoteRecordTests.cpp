@@ -269,8 +269,7 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
         EXPECT_EQ(Shown(row, {Field::Shares, Field::Basis, Field::Stop}), Texts({counted, "88.00", stop == 170 ? "85.00" : "80.00"}))
             << stop;
     }
-    EXPECT_EQ(frame.told.back(),
-              "SPL has been split, and the number that you have entered counts new shares.\nNow: 25 shares at 88.00, stop 85.00");
+    EXPECT_EQ(frame.told.back(), "SPL has been split, and what you have entered counts new shares.\nNow: 25 shares at 88.00, stop 85.00");
     // A dialog that is still open over its first trade may hold old shares or new ones.
     for (const auto& [shares, basis, stop] : {std::tuple(10, 176, 170), {20, 88, 85}, {20, 88, 170}, {10, 176, 85}}) {
         Send("SPL", {{Q::FIELD_LAST, 175}, {Q::FIELD_TRADING_DAY, 19691230}});
