@@ -169,21 +169,21 @@ ETime QuoteRecord::SharesDayOf(std::optional<double> entered, ETime shown) const
     return fromNew < fromOld ? today : shown;
 }
 
-// The first trade behind a split came while the dialog was open. What he has typed there may be old or new.
-void QuoteRecord::CountNew(Position& position) const {
-    const ETime before = std::exchange(position.countedOn, m_position.countedOn);
-    const double shares = SplitSince(GetExpr(true), before, position.countedOn).shares;
-    const auto isOld = [&](std::optional<double> price) { return SharesDayOf(price, before) == before; };
-    if (isOld(position.basis)) {
-        position.shares *= shares;
-        if (position.basis) *position.basis /= shares;
-    }
-    if (position.stop && isOld(position.stop)) *position.stop /= shares;
-}
-
 // What stays as it was then goes over to new shares together with the price that is typed.
 void QuoteRecord::EnterPosition(Position position) {
-    const Position& old = m_position;
+    Position old = m_position;
+    if (GetSet() && position.countedOn != ETime() && position.countedOn < old.countedOn && !SplitSince::IsOption(GetExpr(true))) {
+        // The first trade behind a split came while the dialog was open, which still shows old shares.
+        const double shares = SplitSince(GetExpr(true), position.countedOn, old.countedOn).shares;
+        const auto goBack = [](double value, std::optional<double> shown) {
+            constexpr double kRounding = 1e-9;
+            return shown && std::abs(value - *shown) <= kRounding * std::abs(value) ? *shown : value;
+        };
+        old.shares = goBack(old.shares / shares, position.shares);
+        if (old.basis) old.basis = goBack(*old.basis * shares, position.basis);
+        if (old.stop) old.stop = goBack(*old.stop * shares, position.stop);
+        old.countedOn = position.countedOn;
+    }
     const auto typed = position.basis != old.basis ? position.basis : position.stop != old.stop ? position.stop : std::nullopt;
     const ETime counted = position.countedOn;
     const bool changes = typed || position.shares != old.shares;
@@ -197,7 +197,6 @@ void QuoteRecord::EnterPosition(Position position) {
         if (position.basis && position.basis == old.basis) *position.basis /= shares;
         if (position.stop && position.stop == old.stop) *position.stop /= shares;
     }
-    if (GetSet() && counted != ETime() && counted < old.countedOn && !SplitSince::IsOption(GetExpr(true))) CountNew(position);
     if (!position.contract.empty()) position.isOfOther = old.isOfOther; // the name went on to the next one while the dialog was open
     SetPosition(position);
     if (countsNew && m_position.IsHeld()) // the dialog has shown him old ones

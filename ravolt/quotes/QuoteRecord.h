@@ -82,7 +82,6 @@ private:
     void TakeUntypedPrices();
     std::optional<ETime> DayToCount() const;
     ETime SharesDayOf(std::optional<double> entered, ETime shown) const;
-    void CountNew(Position& position) const;
     void FollowSplitsAndRolls();
     void FollowRoll();
     bool GoesOnToNext() const; // a name such as "ES 1!"

@@ -278,6 +278,13 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
         row.EnterPosition({.shares = double(shares), .basis = basis, .stop = stop, .countedOn = before});
         EXPECT_EQ(Shown(row, {Field::Shares, Field::Basis, Field::Stop}), Texts({"20", "88.00", "85.00"})) << basis << ' ' << stop;
     }
+    // Who has only looked changes nothing, also where his price is nearer to the new one.
+    Send("SPL", {{Q::FIELD_LAST, 175}, {Q::FIELD_TRADING_DAY, 19691230}});
+    const Position seen{.shares = 10, .basis = 120.1, .stop = 110, .countedOn = before};
+    row.SetPosition(seen);
+    Send("SPL", {{Q::FIELD_LAST, 88}, {Q::FIELD_TRADING_DAY, 19691231}});
+    row.EnterPosition(seen);
+    EXPECT_EQ(Shown(row, {Field::Shares, Field::Basis, Field::Stop}), Texts({"20", "60.05", "55.00"}));
     Send("SPL", {{Q::FIELD_LAST, 175}, {Q::FIELD_TICK_VOLUME, 900}, {Q::FIELD_TRADING_DAY, 19691230}});
     Send("SPL", {{Q::FIELD_TRADE, 88},
                  {Q::FIELD_TRADE_CHANGED, 1},
