@@ -120,7 +120,7 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
         });
     bind(kShowSymbol, [this] {
         if (m_mode == kTriggered) {
-            Frame().GetFrameWindow()->SetActiveWindow(); // he goes on in the chart; what he has written here stays
+            Frame().GetFrameWindow()->ComeInSight(); // he goes on in the chart; what he has written here stays
             Frame().LeaveField();
         }
         const int32_t lastDay = NamesPosition(m_symbol) ? 0 : m_alarm.m_lastDay; // of an expired option, whose name means the next one
@@ -550,7 +550,9 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
     if (edited && m_mode == kTriggered && IsWindowVisible()) SetDefID(IDREARM);
     const BOOL done = CDialog::OnCommandNotice(id, code, control);
     // Behind an answer, and what it tells, the next keys aren't meant for another dialog in which he had begun to write.
-    if (leavesOther && !IsProgramClosing()) Frame().GetFrameWindow()->SetActiveWindow();
+    if (!leavesOther || IsProgramClosing()) return done;
+    CWnd* list = Frame().GetFrameWindow()->HiddenBy();
+    (list ? list : Frame().GetFrameWindow())->SetActiveWindow();
     return done;
 }
 

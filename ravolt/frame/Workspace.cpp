@@ -179,7 +179,7 @@ void Workspace::FollowFile(const std::string& old, const std::string& name) {
 
 // Else a question that comes first would give the keys back to an alert's dialog.
 void Workspace::TurnToFrame() {
-    if (CWnd::GetActiveWindow() != &m_frame) m_frame.SetActiveWindow();
+    if (CWnd::GetActiveWindow() != &m_frame) m_frame.ComeInSight();
 }
 
 bool Workspace::Open(const std::string& path) {

@@ -1,4 +1,5 @@
-"""An alert that he opens from the maximized list comes over the fired ones, also where they leave no place. Behind them it would take keys unseen."""
+"""An alert that he opens from the maximized list comes over the fired ones, also where they leave no place, and what one of those shows comes in sight.
+Behind them it would take keys unseen."""
 from desk import AIM, Desk
 
 MARKED = 36, 104, 216
@@ -23,3 +24,8 @@ with Desk() as desk:
     desk.click("Last >= 902.00*", inside="Alerts*", times=2)
     desk.gets_keys("Untriggered*")
     desk.until(lambda: desk.count(MARKED, desk.field("Target:", inside="Untriggered*")), "its marked target")
+    desk.press("Escape")
+    desk.click("Show Symbol", inside="Triggered Alert on *:MSFT")
+    desk.until(lambda: desk.sees("Alerts*", kind="Dialog").width < 1500, "the list beside the chart")
+    desk.sees("*MSFT,5 --*")
+    desk.gets_keys("Ravolt *")

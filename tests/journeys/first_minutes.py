@@ -103,6 +103,12 @@ with Desk(speed=10) as desk:  # the price soon reaches the alert
 
     # The settings, and the help on the window that he is in.
     desk.menu("View", "Preferences...")
+    desk.press("F1")
+    desk.gets_keys("Help - Preferences")
+    desk.click(desk.sees("Help - Preferences", kind="Dialog"))
+    desk.gets_keys("Help - Preferences")  # not behind them, where the click would have met their page
+    desk.press("Escape")
+    desk.gets_keys("Preferences")
     desk.press("Escape")
     desk.press("F1")
     desk.gets_keys("Help - Quote sheet")

@@ -36,6 +36,7 @@ std::string PageOf(const std::string& folder, DWORD context) {
 class HelpViewer : public CDialog, private WebListener {
 public:
     static void Show(const std::string& folder, const std::string& page) {
+        if (s_open && s_open->IsBehindQuestion()) s_open->DestroyWindow(); // it opens anew over that
         if (!s_open && !(s_open = new HelpViewer(folder))->Create()) return;
         s_open->ShowPage(page);
         s_open->ShowWindow(SW_SHOWNORMAL);
@@ -54,6 +55,11 @@ private:
         OnCommand(kBack, &HelpViewer::OnBack);
         OnCommand(kShowContents, &HelpViewer::OnContents);
         OnCommandRange(kPageCommand, CommandOf(WebCommand::SelectAll), &HelpViewer::OnPageCommand);
+    }
+
+    bool IsBehindQuestion() const {
+        const CWnd* owner = GetOwner();
+        return owner && !owner->IsWindowEnabled() && GetActiveWindow() != this;
     }
 
     CWebView& Page() { return static_cast<CWebView&>(*GetDlgItem(kPage)); }

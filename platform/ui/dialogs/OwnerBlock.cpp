@@ -170,7 +170,7 @@ QWidget* OwnerBlock::Question() {
 
 void OwnerBlock::KeepInSight(const QWidget& raised) {
     QWidget* question = Question();
-    if (!question || question == &raised) return;
+    if (!question || IsOver(&raised, question)) return; // he has opened it from there, as its help
     const auto area = [](const QRect& rect) { return rect.width() * rect.height(); };
     const QRect place = question->frameGeometry();
     if (area(place & raised.frameGeometry()) > area(place) / 2) BringForward(*question);

@@ -10,6 +10,8 @@
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/menus/MenuBar.h"
 
+#include <QApplication>
+
 #include <algorithm>
 
 constexpr UINT kIdleUpdate = 0x363, kIdleMessage = 57345, kStatusBar = 59393;
@@ -86,6 +88,19 @@ void CFrameWnd::ActivateFrame(int show) {
         OwnerBlock::KeepInSight(*Peer()->Widget());
     } else
         SetForegroundWindow();
+}
+
+CWnd* CFrameWnd::HiddenBy() const {
+    for (QWidget* top : QApplication::topLevelWidgets())
+        if (const WindowPeer* peer = WindowPeer::Of(top);
+            peer && peer->owner == m_hWnd && peer->Wnd().IsWindowVisible() && peer->Wnd().IsZoomed())
+            return &peer->Wnd();
+    return nullptr;
+}
+
+void CFrameWnd::ComeInSight() {
+    if (const CWnd* above = HiddenBy()) above->Peer()->Widget()->showNormal(); // without the keys, and not to the front
+    SetActiveWindow();
 }
 
 // ---- Commands

@@ -22,6 +22,8 @@ public:
                            CCreateContext* context = nullptr);
     void InitialUpdateFrame(CDocument* document, BOOL visible);
     virtual void ActivateFrame(int show = -1);
+    CWnd* HiddenBy() const;         // a maximized dialog that he keeps open over it, or null
+    void ComeInSight();             // with the keys; that one makes way
     int m_nCmdShow = SW_SHOWNORMAL; // for the first showing
 
     // The view with the attention, and whom commands reach: view, document, this frame, application.
