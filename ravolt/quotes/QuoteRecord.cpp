@@ -169,26 +169,30 @@ ETime QuoteRecord::SharesDayOf(std::optional<double> entered, ETime shown) const
     return fromNew < fromOld ? today : shown;
 }
 
+// The first trade behind a split came while the dialog was open, which still shows old shares.
+static Position InSharesOf(const Position& entered, Position old, const std::string& symbol) {
+    const double shares = SplitSince(symbol, entered.countedOn, old.countedOn).shares;
+    const auto goBack = [](double value, std::optional<double> shown) {
+        constexpr double kRounding = 1e-9;
+        return shown && std::abs(value - *shown) <= kRounding * std::abs(value) ? *shown : value;
+    };
+    old.shares = goBack(old.shares / shares, entered.shares);
+    if (old.basis) old.basis = goBack(*old.basis * shares, entered.basis);
+    if (old.stop) old.stop = goBack(*old.stop * shares, entered.stop);
+    old.countedOn = entered.countedOn;
+    return old;
+}
+
 // What stays as it was then goes over to new shares together with the price that is typed.
 void QuoteRecord::EnterPosition(Position position) {
-    Position old = m_position;
-    if (GetSet() && position.countedOn != ETime() && position.countedOn < old.countedOn && !SplitSince::IsOption(GetExpr(true))) {
-        // The first trade behind a split came while the dialog was open, which still shows old shares.
-        const double shares = SplitSince(GetExpr(true), position.countedOn, old.countedOn).shares;
-        const auto goBack = [](double value, std::optional<double> shown) {
-            constexpr double kRounding = 1e-9;
-            return shown && std::abs(value - *shown) <= kRounding * std::abs(value) ? *shown : value;
-        };
-        old.shares = goBack(old.shares / shares, position.shares);
-        if (old.basis) old.basis = goBack(*old.basis * shares, position.basis);
-        if (old.stop) old.stop = goBack(*old.stop * shares, position.stop);
-        old.countedOn = position.countedOn;
-    }
+    const bool wasSplit = position.countedOn != ETime() && position.countedOn < m_position.countedOn;
+    const bool countsShares = GetSet() && !SplitSince::IsOption(GetExpr(true));
+    const Position old = countsShares && wasSplit ? InSharesOf(position, m_position, GetExpr(true)) : m_position;
     const auto typed = position.basis != old.basis ? position.basis : position.stop != old.stop ? position.stop : std::nullopt;
     const ETime counted = position.countedOn;
     const bool changes = typed || position.shares != old.shares;
     bool countsNew = false;
-    if (GetSet() && changes && counted != ETime() && counted == old.countedOn && !SplitSince::IsOption(GetExpr(true))) {
+    if (countsShares && changes && counted != ETime() && counted == old.countedOn) {
         const ETime meant = typed ? SharesDayOf(typed, counted) : pArkwellClient->GetServerETime().GetDate();
         const double shares = meant > counted ? SplitSince(GetExpr(true), counted, meant).shares : 1;
         if (shares != 1) position.countedOn = meant;
