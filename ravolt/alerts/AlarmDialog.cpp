@@ -308,7 +308,7 @@ bool CDlgAlarmManual::TakesSymbol(const MSG& message) {
     auto* list = m_mode == kTriggered ? dynamic_cast<CComboBox*>(GetFocus()) : nullptr;
     const bool moves =
         message.message == WM_KEYDOWN && (message.wParam == VK_RETURN || (message.wParam >= VK_PRIOR && message.wParam <= VK_DOWN));
-    if (!list || moves || IsPress(message) || TickCount64() > m_onListUntil) m_onList.clear();
+    if (moves || IsPress(message) || TickCount64() > m_onListUntil) m_onList.clear();
     const UINT character = message.message == WM_CHAR ? UINT(message.wParam) : 0;
     const bool isComma = character == ',' && !m_onList.empty(), goesOn = character == ' ' && !m_onList.empty();
     if (!list || !(isComma || goesOn || (BeginsSymbol(character) && !BeginsNumber(character)))) return false;
@@ -318,10 +318,10 @@ bool CDlgAlarmManual::TakesSymbol(const MSG& message) {
     const bool repeats = m_onList.find_first_not_of(m_onList.front()) == m_onList.npos;
     if (!isComma && list->FindString(-1, repeats ? m_onList.substr(0, 1) : m_onList) >= 0) return false;
     CloseList(*list, m_markedBefore);
-    const std::string symbol = std::exchange(m_onList, {});
-    Frame().ForwardKeyToToolbar(UINT(symbol.front())); // where he goes on
-    if (auto* box = dynamic_cast<CEdit*>(GetFocus())) box->ReplaceSel(symbol.substr(1));
-    if (isComma) Frame().ForwardKeyToToolbar(character);
+    const std::u16string symbol = To16(std::exchange(m_onList, {}));
+    Frame().ForwardKeyToToolbar(symbol.front()); // where he goes on
+    // A comma typed into the box makes a stock of T or D, which would be an interval there. Forwarded, it would replace the letter.
+    if (auto* box = dynamic_cast<CEdit*>(GetFocus())) box->ReplaceSel(From16(symbol.substr(1)) + (isComma ? "," : ""));
     return true;
 }
 
@@ -535,6 +535,7 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
     const bool leavesOther = !m_takesKeys && code == CN_COMMAND && other && !other->m_getsKeysBack;
     const bool typed = code == EN_CHANGE && id == kTarget, chosen = code == CBN_SELCHANGE && id == kField;
     if ((code == EN_KILLFOCUS || code == CBN_KILLFOCUS) && IsBox(control)) m_lastBox = id;
+    if (code == CBN_KILLFOCUS) m_onList.clear(); // the next letter is for another list
     if (IsWindowVisible()) {
         if (code == CBN_SELCHANGE && id == kDirection) m_directionChosen = true;
         if (code == EN_CHANGE && id == kSymbol) SetWindowText(Caption(m_mode, Upper(Trim(GetDlgItemText(kSymbol)))));

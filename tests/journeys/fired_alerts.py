@@ -80,11 +80,15 @@ with Desk() as desk:
         desk.sees(direction, kind="cell")
         desk.type("a\n")
         desk.sees(direction, kind="ComboBox", inside=fired(fourth))
-    for symbol, title in ("ABC", "*ABC,5 --*"), ("$INDU", "*$INDU,5 --*"), ("AA", "*AA,5 --*"):  # there are no such entries
-        desk.click(desk.field("Direction:", inside=fired(fourth)))
+    # What names no entry is a symbol, and so is what stands in front of a comma, also when it could be an interval.
+    for chosen, symbol in ("At or Above*", "ABC"), ("At or Above*", "$INDU"), ("At or Above*", "AA"), ("Last", "T"), ("Last", "DA"), ("Last", "UUP"):
+        desk.click(desk.sees(chosen, kind="ComboBox", inside=fired(fourth)))
         desk.type(f"{symbol},5\n")
-        desk.sees(title)
-        desk.sees("At or Above*", kind="ComboBox", inside=fired(fourth))
+        desk.sees(f"*{symbol},5 --*")
+        desk.sees(chosen, kind="ComboBox", inside=fired(fourth))
+    desk.click(desk.sees("Last", kind="ComboBox", inside=fired(fourth)))
+    desk.write("äb", "de", "adiaeresis", "b")
+    desk.press("Escape")
 
     # But what he types doesn't belong to a dialog whose text he has clicked.
     desk.click("Value:", inside=fired(fourth))
@@ -199,6 +203,15 @@ with Desk() as desk:
     desk.click("Go There", inside=fired(first))
     desk.answer("Edits to a triggered alert*", "Escape")
     desk.sees("70", kind="Edit", inside=fired(first))
+
+    # Each list has its own letters, however quickly he goes on to the next.
+    click_target(first)
+    desk.press("shift+Tab", "shift+Tab", "l", "Tab", "a")
+    desk.type("7")  # still here
+    desk.sees("7", kind="Edit", inside=fired(first))
+    desk.sees("Last/ExtHrs", kind="ComboBox", inside=fired(first))
+    desk.sees("At or *", kind="ComboBox", inside=fired(first))
+    desk.type("0")
 
     # Nor does Escape throw it away unsaid.
     desk.press("Escape")
