@@ -53,6 +53,12 @@ bool HasNoTrades(const SnapshotSet& set) {
     return !set.GetDWord(Snap::Ticks, &count) || count == 0;
 }
 
+// Until a day's first trade the bid and ask can be of a later day than last and previous close.
+bool IsAheadOfSession(const SnapshotSet& set, FieldId quoted, ETime session) {
+    constexpr uint32_t kSameDateEverywhere = 4 * ETime::kHour; // in New York's morning all exchanges have its date
+    return !IsFromEarlierDay(set, quoted) && IsOfEarlierDay(set, session + kSameDateEverywhere);
+}
+
 // Older versions stored midnight in the time zone of the display, which may lie up to 19 hours before the market's and 5 behind it.
 ETime DateOfStored(ETime stored) {
     constexpr uint32_t kFarthestWest = 5 * ETime::kHour;
@@ -254,15 +260,19 @@ bool QuoteRecord::RecomputePosition() {
     const auto priceOf = [&](FieldId field) { return PriceInSharesOf(m_position.countedOn, GetExpr(true), *set, field); };
     const auto last = priceOf(Snap::Last);
     auto previousClose = priceOf(Snap::PreviousClose);
-    auto price = m_position.useBidAsk ? priceOf(m_position.shares < 0 ? Snap::BestAsk : Snap::BestBid) : last;
+    const FieldId quoted = m_position.shares < 0 ? Snap::BestAsk : Snap::BestBid;
+    auto price = m_position.useBidAsk ? priceOf(quoted) : last;
     if (!price) price = last ? last : previousClose;
     if (!price) return false;
     const auto shownDay = ShownDay(*set);
     ETime today = shownDay && !IsFund(*set) ? *shownDay : LastWeekday();
-    if (last == previousClose && HasNoTrades(*set)) today = std::max(today, LastWeekday()); // which has begun without one
-    if (IsFund(*set) && shownDay != today) previousClose.reset();                           // its last change is that of a day before
+    const bool hasBegunWithoutTrade = last == previousClose && HasNoTrades(*set);
+    if (hasBegunWithoutTrade) today = std::max(today, LastWeekday());
+    if (IsFund(*set) && shownDay != today) previousClose.reset(); // its last change is that of a day before
     const bool enteredToday = m_position.date != ETime() && m_position.date >= today;
-    const PositionFigures figures(m_position, *price, previousClose, enteredToday);
+    PositionFigures figures(m_position, *price, previousClose, enteredToday);
+    if (m_position.useBidAsk && last && !hasBegunWithoutTrade && m_position.date <= today && IsAheadOfSession(*set, quoted, today))
+        figures.amounts.profitToday = PositionFigures(m_position, *last, previousClose, enteredToday).amounts.profitToday;
     return std::exchange(m_figures, figures) != figures;
 }
 

@@ -171,6 +171,34 @@ TEST_F(Rows, ASessionThatClosedUnchangedKeepsItsProfitUntilTheNextOne) {
     EXPECT_EQ(Shown(row, {Field::Profit, Field::ProfitToday}), Texts({"30.00", "0.00"}));
 }
 
+TEST_F(Rows, ABidBeforeTheFirstTradeBringsNoSecondDayIntoTodaysProfit) {
+    ETime today;
+    today.SetYMDFromNumber(kToday);
+    const struct {
+        Position position;
+        const char *before, *begun;
+    } cases[] = {
+        {{.shares = 10, .basis = 5, .useBidAsk = true}, "20.00", "10.00"},
+        {{.shares = -10, .basis = 5, .useBidAsk = true}, "-20.00", "-20.00"},
+        {{.shares = 10, .basis = 8.5, .date = today, .useBidAsk = true}, "5.00", "5.00"}, // bought this morning
+    };
+    int number = 0;
+    for (const auto& [position, before, begun] : cases) {
+        const std::string symbol = "S" + std::to_string(++number);
+        const QuoteRecord& row = Add(symbol,
+                                     {{Q::FIELD_LAST, 8},
+                                      {Q::FIELD_PREVIOUS_CLOSE, 6},
+                                      {Q::FIELD_BID, 9},
+                                      {Q::FIELD_ASK, 10},
+                                      {Q::FIELD_TICK_VOLUME, 3},
+                                      {Q::FIELD_TRADING_DAY, kYesterday}},
+                                     position);
+        EXPECT_EQ(Shown(row, {Field::ProfitToday}), Texts({before})) << symbol;
+        Send(symbol, {{Q::FIELD_PREVIOUS_CLOSE, 8}, {Q::FIELD_TICK_VOLUME, 0}});
+        EXPECT_EQ(Shown(row, {Field::ProfitToday}), Texts({begun})) << symbol;
+    }
+}
+
 TEST_F(Rows, AFundsChangeIsTodaysOnlyWithAValueOfToday) {
     const QuoteRecord& fund =
         Add("FUND", {{Q::FIELD_CATEGORY, 'K'}, {Q::FIELD_LAST, 11}, {Q::FIELD_PREVIOUS_CLOSE, 10.5}, {Q::FIELD_TRADING_DAY, kYesterday}},
