@@ -5,6 +5,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
 #include "platform/ui/controls/EditPeer.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/input/ClickSeries.h"
 #include "platform/ui/style/Colors.h"
@@ -81,7 +82,7 @@ public:
     }
     void Chosen(int index) override {
         if (Items().IsHeading(index)) return;
-        NoteGone();
+        NoteGone(PressPlace());
         m_combo.Close(index);
     }
     ComboPeer& Combo() const { return m_combo; }

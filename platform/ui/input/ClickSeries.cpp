@@ -151,7 +151,7 @@ void EndClicks() {
 bool IsClickRepeated() { return s_isClickRepeated; }
 void NoteKeysTaker(QWidget& window) { s_keysTaker = &window; }
 
-void NoteGone() {
-    s_gonePlace = GetCursorPos();
+void NoteGone(CPoint click) {
+    s_gonePlace = click;
     s_goneTime = TickCount64();
 }

@@ -16,4 +16,5 @@ void NoteClicked(bool closes, const std::string& button); // what the press has 
 void EndClicks();                                         // what follows is no double click
 
 void NoteKeysTaker(QWidget& window); // as a dialog opens or goes; a further quick click doesn't mean another window
-void NoteGone();                     // what was clicked: a further quick click means nothing that lies below
+// What was clicked there: a further quick click means nothing that lies below. On a busy machine the mouse may be elsewhere by now.
+void NoteGone(CPoint click);

@@ -68,7 +68,8 @@ public:
         if (event->type() == QEvent::MouseButtonRelease) DeleteClosedMenus();
         if (OvertakesPress(*object, *event) || IsSlip(*object, *event) || IsHeldBehindMenu(*object, *event)) return true;
         NoteUse(event->type());
-        if (event->type() == QEvent::MouseButtonRelease && IsMenuOpen()) NoteGone(); // if it was on an item, or a calendar's day
+        if (event->type() == QEvent::MouseButtonRelease && IsMenuOpen()) // if it was on an item, or a calendar's day
+            NoteGone(ScreenPlaceOf(static_cast<const QMouseEvent&>(*event)));
         if (IsPressTooMany(*object, *event)) return true;
         NoteHands(*object, *event);
         if (object->isWidgetType()) NoteOrder(*static_cast<QWidget*>(object), event->type());
@@ -101,10 +102,10 @@ public:
             if (object->isWidgetType()) Leave(static_cast<QWidget*>(object));
             return false;
         case QEvent::Hide:
-            if (IsClosedByClick(*object)) NoteGone();
+            if (IsClosedByClick(*object)) NoteGone(PressPlace());
             return false;
         case QEvent::Close:
-            if (event->spontaneous()) NoteGone();
+            if (event->spontaneous()) NoteGone(GetCursorPos());
             return false;
         case QEvent::Drop: // while something is dragged, nobody hears of keys
             NoteModifiers(static_cast<QDropEvent*>(event)->keyboardModifiers());

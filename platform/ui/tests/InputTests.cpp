@@ -98,8 +98,8 @@ void Mouse(QWidget* widget, QEvent::Type type, QPoint at, Qt::MouseButton button
     QCoreApplication::sendEvent(widget, &event);
 }
 // As the desktop brings it. The toolkit then looks for the widget that is meant, and gives it the keys.
-void Click(QPoint screen, ulong time) {
-    QWindow* window = QApplication::topLevelAt(screen)->windowHandle();
+void Click(QPoint screen, ulong time, QWindow* window = nullptr) {
+    if (!window) window = QApplication::topLevelAt(screen)->windowHandle();
     for (const auto& [type, held] : {std::pair(QEvent::MouseButtonPress, Qt::LeftButton), {QEvent::MouseButtonRelease, Qt::NoButton}}) {
         const QPoint place = window->mapFromGlobal(screen);
         QMouseEvent event(type, place, place, screen, Qt::LeftButton, held, Qt::NoModifier);
@@ -503,6 +503,25 @@ TEST_F(Input, ASecondQuickClickIsNotForWhatTheFirstHasMovedThere) {
     EXPECT_EQ(goThere.log, Log{});
     Click(place, 3000);
     EXPECT_EQ(goThere.log, (Log{"press 1 20,15", "release 0 20,15"}));
+}
+
+// On a busy machine the mouse is there before the first click is handled, and the desktop may take the menu for open.
+TEST_F(Input, AClickElsewhereCountsRightBehindOneInAMenu) {
+    const QPoint elsewhere = widget()->mapToGlobal({20, 150});
+    QMenu menu(widget());
+    QAction* item = menu.addAction(QStringLiteral("Workspace"));
+    ulong time = 1000;
+    for (QWidget* receiver : {widget(), static_cast<QWidget*>(&menu)}) {
+        menu.popup(widget()->mapToGlobal({100, 20}));
+        QCursor::setPos(elsewhere);
+        PumpUntilIdle();
+        Click(menu.mapToGlobal(menu.actionGeometry(item).center()), time += 2000);
+        ASSERT_FALSE(menu.isVisible());
+        frame.log.clear();
+        Click(elsewhere, time += 100, receiver->windowHandle());
+        PumpUntilIdle();
+        EXPECT_EQ(frame.log, (Log{"press 1 20,150", "release 0 20,150"})) << "by way of " << receiver->metaObject()->className();
+    }
 }
 
 TEST_F(Input, ADoubleClicksSecondPressMaySlip) {
