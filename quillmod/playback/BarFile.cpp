@@ -140,7 +140,8 @@ BarFile ReadBarFile(const std::string& path, const std::string& symbol, IBar::EI
         BarHistoryPlaybackBar bar(interval);
         std::string fault = ReadRow(row, symbol, latest, bar);
         const bool hasDate = row.size() > kDate && row[kDate].find('/') != std::string::npos;
-        if (std::exchange(isFirstRow, false) && !fault.empty() && !hasDate && !IsDigit(row[0][0])) continue; // the heading
+        const bool hasNumber = std::ranges::any_of(row, [](const std::string& text) { return IsNumber(Trim(text)); });
+        if (std::exchange(isFirstRow, false) && !fault.empty() && !hasDate && !hasNumber) continue; // the heading
         if (fault.empty()) {
             const BarHistoryPlaybackBar before = read.bars.empty() ? BarHistoryPlaybackBar() : read.bars.back();
             const bool falls = !read.bars.empty() && bar.GetStartTime() < before.GetStartTime();

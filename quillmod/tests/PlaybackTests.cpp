@@ -77,6 +77,7 @@ TEST_F(Playback, ReadsBarFiles) {
         {"1,2/30/05,9:30,1,2,3,4\n", false, 0},
         {row + "XYZ,1/3/05,9:30,null,2,3,4\n", false, 0},
         {"XYZ,1/1/05,9:30,null,2,3,4\n" + row, false, 0},
+        {"XYZ,2005-01-01,9:30,1,4,1,4\n" + row, false, 0},
         {row + "XYZ,1/1/05,9:30,1,2,3,4\n", false, 0},
         {"Symbol,Date\n", false, 0},
         {"1,1/2,9:30,1,2,3,4\n", false, 0},
