@@ -24,6 +24,7 @@ constexpr int32_t kChunk = 10000;                                // records that
 constexpr int32_t kWarmUp = 5000;         // records before a study's first row: far older ones no longer change an average
 constexpr uint32_t kSettled = 30 / 2;     // units of ETime after a bar's span, by which its last trades have arrived
 constexpr uint32_t kTicksSettled = 4 / 2; // and after a second, by which history has all its ticks
+constexpr uint32_t kSlept = 90 / 2;       // between two looks, a second apart: a market may run 60 times as fast
 
 std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
     const size_t equals = line.find('='), bracket = line.find('[', equals);
@@ -84,6 +85,7 @@ void DataTest::Poll() {
     m_isRenewed = false;
     WriteFinished(last);
     if (!HasRecords() && quoteMayCome) return;
+    m_collectedTime = pArkwellClient->GetServerETime();
     m_endTick = TickCount64() + uint64_t(m_spec.durationMs);
     m_hasEnded = !m_spec.durationMs;
     if (IsTicks() && m_spec.durationMs) m_wholeTick = TickCount64() + kRefillMs; // between history and live ticks some are missing
@@ -91,7 +93,9 @@ void DataTest::Poll() {
 
 // Whether it is the end is decided before the last rows are written: what becomes known in between comes the next time.
 void DataTest::Collect(int32_t last) {
-    if (!Frame().IsReady()) m_wholeTick = TickCount64() + kRefillMs;
+    const ETime time = pArkwellClient->GetServerETime(), before = std::exchange(m_collectedTime, time);
+    const bool hasSlept = time > before + ETime(kSlept); // the trades between are on their way
+    if (hasSlept || !Frame().IsReady()) m_wholeTick = TickCount64() + kRefillMs;
     if (std::exchange(m_isRenewed, false)) WriteAgain();
     const uint64_t now = TickCount64();
     if (!m_end && now >= *m_endTick) m_end = pArkwellClient->GetServerETime();

@@ -61,6 +61,7 @@ private:
     const uint64_t m_startTick;
     std::optional<uint64_t> m_endTick; // known from the first full answer on
     bool m_hasEnded = false;
+    ETime m_collectedTime;         // the market's, when records were last looked at
     uint64_t m_wholeTick = 0;      // when what an outage has cost will have come
     std::optional<ETime> m_end;    // newer ticks are left out, as are bars that end later
     std::vector<int16_t> m_fields; // those with a title, each a column

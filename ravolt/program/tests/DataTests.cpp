@@ -218,6 +218,23 @@ TEST_F(DataTests, ShowRowsAsTheyComeAndKeepThemWhenTheRunIsEndedEarly) {
     ExpectCollectedBars(5);
 }
 
+// The clock leaps by 900,000 ms just before the run looks at its records again, each second; the missed trades come a little later.
+TEST_F(DataTests, HaveTheWholeBarInWhichTheComputerSlept) {
+    const std::string skipped = ProgramFolder() + "skipped";
+    ASSERT_TRUE(WriteWholeFile(skipped, std::string(8, '\0')));
+    OpenMarket(kMorning);
+    setenv("RAVOLT_CLOCK", Format("%s+%s", std::getenv("RAVOLT_CLOCK"), skipped).c_str(), 1);
+    market->Kill();
+    market->Start();
+    ASSERT_TRUE(WritePrivateProfileString("DASKEL", "QuoteServer", market->DataServer(), "daskel.ini"));
+    const std::string sleepForFifteenMinutes =
+        Format("until grep -q ^3, %s; do kill -0 $run || break; sleep 0.05; done 2>/dev/null; sleep 0.8; printf '\\240\\273\\015' 1<>%s",
+               Quoted(ProgramFolder() + "busy.csv"), Quoted(skipped));
+    EXPECT_EQ(RunTests("busy.csv=BUSY,1[3,0:0:5]\n", sleepForFifteenMinutes), "code 0\n");
+    SetTestClock(kMorning + 15 * 60, 1);
+    ExpectCollectedBars(3 + 14);
+}
+
 TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
     EXPECT_THAT(RunList("missing.lst"), AllOf(HasSubstr("Failed tests:\n"), HasSubstr("missing.lst"), EndsWith("code 1\n")));
     EXPECT_THAT(RunTests("# nothing\n"), AllOf(HasSubstr("names no file"), EndsWith("code 1\n")));
