@@ -415,7 +415,10 @@ LRESULT ExpressionBar::OnShowFromClipboard(WPARAM, LPARAM) {
 }
 
 void ExpressionBar::OnAddDailyBar() {
-    if (std::string symbol; GetExpression(symbol, false, false)) pArkwellClient->SetParam(Param::NewDailyBar, symbol.c_str());
+    std::string symbol;
+    if (!GetExpression(symbol, false, false)) return;
+    pArkwellClient->SetParam(Param::NewDailyBar, symbol.c_str());
+    m_frame.SetNote("There is nothing to add: each day's bar begins by itself.");
 }
 
 void ExpressionBar::EnableSymbol(bool enable) {

@@ -84,6 +84,13 @@ TEST(ExpressionBar, HiddenTellsInTheStatusLineWhatIsTyped) {
     }
 }
 
+TEST(ExpressionBar, TellsThatDailyBarsNeedNoCommand) {
+    BarFrame frame;
+    frame.Type(kSymbol, "IBM");
+    frame.Command(ID_ADD_DAILY_BAR);
+    EXPECT_EQ(frame.frame->m_wndStatusBar.GetPaneText(0), "There is nothing to add: each day's bar begins by itself.");
+}
+
 TEST(ExpressionBar, LeavesF1ToTheWindowOnTop) {
     BarFrame frame;
     const ListeningView& view = frame.Open();
