@@ -128,6 +128,29 @@ TEST_F(SampleBars, AreTheMarketsOwn) {
     pArkwellClient->DeleteTRecordSet(mean);
 }
 
+TEST_F(SampleBars, WholeAlsoWhereARequestEndsWithinOne) {
+    if (!Start()) return;
+    ASSERT_TRUE(host->Connect());
+    for (const char* request : {"XYZ,1", "XYZ,5", "XYZ,60", "XYZ,D", "XYZ,W", "XYZ,M", "XYZ,Q"}) {
+        SCOPED_TRACE(request);
+        TRecordSet* live = Open(request);
+        ASSERT_TRUE(live);
+        int32_t first = 0, last = 0;
+        uint32_t open = 0, close = 0;
+        ASSERT_TRUE(live->GetRecRange(&first, &last));
+        const int32_t record = last - 7;
+        ASSERT_TRUE(live->GetETime(record, TRecordSet::OpenTime, &open) && live->GetETime(record, TRecordSet::CloseTime, &close));
+        TRecordSet* past = Open(Format("%s,&EndETime=%u", request, open + (close - open) / 2).c_str());
+        ASSERT_TRUE(past);
+        Bar whole, ending;
+        ASSERT_TRUE(Read(*live, record, whole) && past->GetRecRange(&first, &last) && Read(*past, last, ending));
+        EXPECT_EQ(TimeOf(*past, last), TimeOf(*live, record));
+        EXPECT_EQ(ending, whole);
+        pArkwellClient->DeleteTRecordSet(live);
+        pArkwellClient->DeleteTRecordSet(past);
+    }
+}
+
 TEST_F(SampleBars, OlderOnesComeByScrollingAndEqualRequestsShareThem) {
     if (!Start()) return;
     ASSERT_TRUE(host->Connect());

@@ -118,7 +118,7 @@ void OpBar2::SetOptions(IBarSubscriptionOptions& options) {
     const bool intraday = IBarSet::IsIntraday(m_interval);
     const auto toUtc = [&](ETime time) { return intraday ? MarketToUtc(time) : MarketDateToUtc(time); };
     ETimeRange range = m_request.GetTimeRange();
-    if (m_barsPerRecord > 1) { // the records at both ends need all their bars
+    if (m_barsPerRecord > 1 || GetIntervalDWord() > ETime::kDaily) { // the records at both ends need all their bars or days
         bool outside = false;
         uint32_t time = 0;
         if (GetETime(GetIndex(range.eTimeA, &outside), TRecordSet::OpenTime, &time) && !outside) range.eTimeA = time;
