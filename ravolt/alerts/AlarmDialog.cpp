@@ -602,6 +602,7 @@ void CDlgAlarmManual::OnRearm() {
 void CDlgAlarmManual::OnGoThere() {
     const auto go = [this] {
         m_bGoThere = true;
+        Frame().GetFrameWindow()->ComeInSight();
         Answer(m_mode == kTriggered ? IDCANCEL : IDOK);
     };
     if (m_mode != kTriggered) return TakeValues(false, go);

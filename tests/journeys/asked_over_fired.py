@@ -18,14 +18,22 @@ with Desk() as desk:
     desk.hands("sleep", AIM)
     desk.press("ctrl+shift+a")
     desk.gets_keys("Alerts*")
-    alerts = desk.sees("Alerts*", kind="Dialog")
-    desk.click((alerts.left + alerts.width - 27, alerts.top - 10))
-    desk.until(lambda: desk.sees("Alerts*", kind="Dialog").width > 1500, "the list maximized")
+
+    def maximize_list():
+        alerts = desk.sees("Alerts*", kind="Dialog")
+        desk.click((alerts.left + alerts.width - 27, alerts.top - 10))
+        desk.until(lambda: desk.sees("Alerts*", kind="Dialog").width > 1500, "the list maximized")
+
+    maximize_list()
     desk.click("Last >= 902.00*", inside="Alerts*", times=2)
     desk.gets_keys("Untriggered*")
     desk.until(lambda: desk.count(MARKED, desk.field("Target:", inside="Untriggered*")), "its marked target")
     desk.press("Escape")
-    desk.click("Show Symbol", inside="Triggered Alert on *:MSFT")
-    desk.until(lambda: desk.sees("Alerts*", kind="Dialog").width < 1500, "the list beside the chart")
-    desk.sees("*MSFT,5 --*")
-    desk.gets_keys("Ravolt *")
+    for symbol, button in ("MSFT", "Show Symbol"), ("IBM", "Go There"):
+        if button == "Go There":
+            maximize_list()
+            desk.click(">> More", inside=f"Triggered Alert on *:{symbol}")
+        desk.click(button, inside=f"Triggered Alert on *:{symbol}")
+        desk.until(lambda: desk.sees("Alerts*", kind="Dialog").width < 1500, "the list beside the chart")
+        desk.sees(f"*{symbol},5 --*")
+        desk.gets_keys("Ravolt *")

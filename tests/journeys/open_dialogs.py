@@ -91,6 +91,19 @@ with Desk() as desk:
     desk.sees_no("Ravolt *[*]", kind="RavoltMain")
     desk.gets_keys("Help*")
 
+    # Asked again from an alert that he is writing, it gives the keys back there.
+    desk.click((sheet.left + 200, sheet.top + 12))
+    desk.press("ctrl+a")
+    desk.gets_keys("Untriggered*")
+    desk.press("F1")
+    desk.gets_keys("Help - Alerts")
+    desk.press("Escape")
+    desk.gets_keys("Untriggered*")
+    desk.press("Escape")
+    desk.gets_keys("Ravolt *")
+    desk.press("F1")
+    desk.gets_keys("Help*")
+
     desk.press("alt+F4")
     desk.gets_keys("Ravolt *")
     desk.press("alt+F4")

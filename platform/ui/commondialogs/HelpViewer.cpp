@@ -7,6 +7,7 @@
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/WebView.h"
+#include "platform/ui/include/WinApp.h"
 
 namespace {
 
@@ -32,12 +33,13 @@ std::string PageOf(const std::string& folder, DWORD context) {
     return kContents;
 }
 
-// The program has one at most. It belongs to its window.
+// The program has one at most. It belongs to the main window, so that it outlasts a dialog beside that, or to the question that blocks it.
 class HelpViewer : public CDialog, private WebListener {
 public:
     static void Show(const std::string& folder, const std::string& page) {
         if (s_open && s_open->IsBehindQuestion()) s_open->DestroyWindow(); // it opens anew over that
-        if (!s_open && !(s_open = new HelpViewer(folder))->Create()) return;
+        CWnd* main = AfxGetMainWnd();
+        if (!s_open && !(s_open = new HelpViewer(folder))->Create(main && main->IsWindowEnabled() ? main : nullptr)) return;
         s_open->ShowPage(page);
         s_open->ShowWindow(SW_SHOWNORMAL);
         s_open->SetForegroundWindow();
@@ -51,6 +53,7 @@ private:
                                                                  dlg::Push(kShowContents, "&Contents"), dlg::Push(IDCANCEL, "Close")} {
         SetRows(m_rows, nullptr);
         m_sizeable = true;
+        m_returnsKeys = true;
         m_minSize = kFirstSize;
         OnCommand(kBack, &HelpViewer::OnBack);
         OnCommand(kShowContents, &HelpViewer::OnContents);
@@ -74,7 +77,7 @@ private:
     }
 
     void OnOK() override {}
-    void OnCancel() override { DestroyWindow(); }
+    void OnCancel() override { EndDialog(IDCANCEL); }
     void PostNcDestroy() override { delete std::exchange(s_open, nullptr); }
 
     bool OnBeforeNavigate(const std::string& address, bool clicked) override { return !(clicked && ShellOpen(address)); }
