@@ -24,7 +24,7 @@ void EBASView::BindCommands() {
     OnCommandRange(ID_EXT_CURSOR_RECEIVE, ID_EXT_CURSOR_SEND, &EBASView::OnCursorSwitch);
     OnCommand<CView>(ID_FILE_PRINT, &CView::OnFilePrint);
     bind(ID_EXPORT_DATA, [this] {
-        ExportRecordSet(ShownExpression(), IsTape(), {m_records.Set(), m_options.Parameters(), m_options.Description()});
+        ExportRecordSet(ShownExpression(), IsTape(), {m_records.Set(), m_options.Parameters(), IsTape() ? m_options.Description() : ""});
     });
     bind(ID_EXPORT_IMAGE, [this] { ExportViewImage(*GetParentFrame(), GridFont(), Colors().text, Colors().back); });
     bind(ID_TABLE_IMPORT, [this] { ImportTRecordSet(ShownExpression(), IsTape()); });
@@ -41,7 +41,8 @@ void EBASView::BindCommands() {
 
     for (const UINT id : {ID_TABLE_NEWEST, ID_TABLE_OLDEST}) OnCommand(id, &EBASView::OnScrollToEnd);
     BindUpdate(ID_TABLE_OLDEST, ID_TABLE_OLDEST, [this](CCmdUI& ui) { ui.Enable(IsBidAskSales2()); });
-    for (const UINT id : {UINT(ID_FILTER), UINT(ID_EXPORT_DATA), UINT(ID_TABLE_GO_TO_DATE), UINT(ID_TABLE_NEWEST)})
+    BindUpdate(ID_FILTER, ID_FILTER, [this](CCmdUI& ui) { ui.Enable(IsTape() && m_records.Set()); }); // it chooses among ticks
+    for (const UINT id : {UINT(ID_EXPORT_DATA), UINT(ID_TABLE_GO_TO_DATE), UINT(ID_TABLE_NEWEST)})
         BindUpdate(id, id, [this](CCmdUI& ui) { ui.Enable(m_records.Set() != nullptr); });
     BindUpdate(ID_EXT_CURSOR_SEND, ID_EXT_CURSOR_SEND, [this](CCmdUI& ui) { ui.SetCheck(m_tracking.sendsCursor); });
     BindUpdate(ID_EXT_CURSOR_RECEIVE, ID_EXT_CURSOR_RECEIVE, [this](CCmdUI& ui) { ui.SetCheck(m_tracking.receivesCursor); });

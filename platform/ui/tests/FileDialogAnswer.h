@@ -1,6 +1,7 @@
 // Lets a test act in the next file dialog.
 #pragma once
 #include "platform/core/include/MsgWnd.h"
+#include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
 #include <QFileDialog>
@@ -15,4 +16,12 @@ template <class F> void WhenFileDialogOpens(F work) {
                 return run(*dialog);
             }
     });
+}
+
+// What the options below the files say.
+inline std::vector<std::string> OptionTexts(const QFileDialog& dialog) {
+    std::vector<std::string> texts;
+    for (const QWidget* widget : dialog.findChildren<QWidget*>())
+        if (WindowPeer* peer = WindowPeer::Of(widget); peer && peer->Widget() == widget) texts.push_back(peer->Wnd().GetWindowText());
+    return texts;
 }

@@ -5,8 +5,10 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Registry.h"
 #include "platform/ui/include/ListBox.h"
+#include "platform/ui/include/Menu.h"
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/tests/FileDialogAnswer.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/Document.h"
@@ -21,6 +23,7 @@
 
 #include <set>
 
+using testing::Contains;
 using testing::HasSubstr;
 
 namespace {
@@ -242,6 +245,23 @@ TEST_F(LiveTables, BarsAreTheMarketsAndGoToADate) {
     EXPECT_EQ(Shown(table, 0, {"Date"}), "03/07/12");
     EXPECT_TRUE(table.ChangeExpr("XYZ,T", false));
     EXPECT_EQ(table.GetExprNoParams(), "NYSE:XYZ,1");
+}
+
+TEST_F(LiveTables, OnlyATapeHasAFilter) {
+    for (const ChildWindowKind kind : {kTimeAndSalesWindow, kBarDataWindow}) {
+        EBASView& table = Open(kind, "XYZ,05");
+        ASSERT_TRUE(Fills(table));
+        Texts told;
+        WhenFileDialogOpens([&](QFileDialog& dialog) {
+            told = OptionTexts(dialog);
+            dialog.reject();
+        });
+        table.SendMessage(WM_COMMAND, ID_EXPORT_DATA);
+        EXPECT_THAT(told, Contains(HasSubstr("as in the window")));
+        const bool isTape = kind == kTimeAndSalesWindow;
+        EXPECT_THAT(told, Contains(HasSubstr("Trades=Y")).Times(isTape ? 1 : 0));
+        EXPECT_EQ(IsCommandEnabled(table, ID_FILTER), isTape);
+    }
 }
 
 TEST_F(LiveTables, MarkWhatAnotherCursorCovers) {
