@@ -6,8 +6,12 @@
 
 void AverageTrueRanges(const Pass& pass, const double* high, const double* low, const double* close, Index length, double* out) {
     ExponentialAverage average(length, pass.LastValue(out));
-    for (Index i = std::max<Index>(pass.from, 1); i < pass.size; ++i)
-        if (Has(high[i], low[i], close[i - 1])) out[i] = average.Add(TrueRange(high[i], low[i], close[i - 1]).Size());
+    double before = kNoValue;
+    for (Index i = pass.Rewind(1, high, low, close); i < pass.size; ++i) {
+        if (!Has(high[i], low[i], close[i])) continue;
+        if (Has(before)) out[i] = average.Add(TrueRange(high[i], low[i], before).Size());
+        before = close[i];
+    }
 }
 
 namespace {
@@ -44,11 +48,14 @@ void DirectionalMovement(Pass& pass) {
         falls.Resume(minusDi[last] * rangeSum[last] / 100);
         strengths.Resume(adx[last] * double(smoothing));
     }
-    for (Index i = std::max<Index>(last + 1, 1); i < pass.size; ++i) {
-        if (!Has(high[i], low[i], high[i - 1], low[i - 1], close[i - 1])) continue;
-        const double range = TrueRange(high[i], low[i], close[i - 1]).Size();
+    Index newest = last;
+    for (Index i = last + 1; i < pass.size; ++i) {
+        if (!Has(high[i], low[i], close[i])) continue;
+        const Index before = std::exchange(newest, i);
+        if (before < 0) continue;
+        const double range = TrueRange(high[i], low[i], close[before]).Size();
         if (range <= 0) continue;
-        const double up = std::max(high[i] - high[i - 1], 0.0), down = std::max(low[i - 1] - low[i], 0.0);
+        const double up = std::max(high[i] - high[before], 0.0), down = std::max(low[before] - low[i], 0.0);
         const bool upward = Reaches(up, down); // only the larger move counts
         const double rise = up * double(upward), fall = down * double(!upward);
         const double total = ranges.Add(range), plus = rises.Add(rise), minus = falls.Add(fall);
@@ -88,9 +95,12 @@ void Choppiness(Pass& pass) {
     const double scale = 100 / std::log(double(length));
     WindowSum way(pass, length);
     WindowRange window(pass, length);
-    for (Index i = std::max<Index>(pass.Rewind(length - 1, trueRange), 1); i < pass.size; ++i) {
-        if (!Has(high[i], low[i], close[i - 1])) continue;
-        const TrueRange range(high[i], low[i], close[i - 1]);
+    double before = kNoValue;
+    for (Index i = pass.Rewind(length, high, low, close); i < pass.size; ++i) {
+        if (!Has(high[i], low[i], close[i])) continue;
+        const double closeBefore = std::exchange(before, close[i]);
+        if (!Has(closeBefore)) continue;
+        const TrueRange range(high[i], low[i], closeBefore);
         trueRange[i] = range.Size();
         trueHigh[i] = range.high;
         trueLow[i] = range.low;

@@ -36,11 +36,22 @@ Series Lowest(const Series& values, int length) { return OfFullWindows(values, l
 Series Smoothed(const Series& values, int length) { // with the full divisor from the start
     return Each(values, [&](int i) { return values[i] * 0 + Sum(Newest(values, i, length)) / length; });
 }
+int BarBefore(const Bars& b, int i) { // whatever lies between them; -1 for none
+    do --i;
+    while (i >= 0 && isnan(b.high[i] + b.low[i] + b.close[i]));
+    return i;
+}
 Series TrueHighs(const Bars& b) {
-    return Each(b.close, [&](int i) { return max(b.high[i], At(b.close, i - 1)) + 0 * (b.low[i] + At(b.close, i - 1)); });
+    return Each(b.close, [&](int i) {
+        const double before = At(b.close, BarBefore(b, i));
+        return max(b.high[i], before) + 0 * (b.low[i] + b.close[i] + before);
+    });
 }
 Series TrueLows(const Bars& b) {
-    return Each(b.close, [&](int i) { return min(b.low[i], At(b.close, i - 1)) + 0 * (b.high[i] + At(b.close, i - 1)); });
+    return Each(b.close, [&](int i) {
+        const double before = At(b.close, BarBefore(b, i));
+        return min(b.low[i], before) + 0 * (b.high[i] + b.close[i] + before);
+    });
 }
 Series Plus(const Series& a, double factor, const Series& b) {
     return Each(a, [&](int i) { return a[i] + factor * b[i]; });
@@ -220,8 +231,8 @@ Fields Directional(const Bars& b, int length, int smoothing) {
     const Series ranges = TrueRanges(b);
     double total = 0, plus = 0, minus = 0, adx = 0;
     for (int i = 1, count = 0, strengths = 0; i < Size(ranges); ++i) {
-        if (!(ranges[i] > 0) || isnan(b.high[i - 1] + b.low[i - 1])) continue;
-        const auto [up, down] = Moves(b, i - 1, i);
+        if (!(ranges[i] > 0)) continue;
+        const auto [up, down] = Moves(b, BarBefore(b, i), i);
         const double f = ++count > length ? (length - 1.0) / length : 1;
         total = total * f + ranges[i], plus = plus * f + up, minus = minus * f + down;
         if (count < length) continue;
