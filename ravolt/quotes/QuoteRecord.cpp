@@ -47,12 +47,6 @@ bool IsFund(const SnapshotSet& set) {
     return set.GetDWord(Snap::Category, &category) && ::IsFund(category);
 }
 
-// In the session that it shows, as far as the feed tells.
-bool HasNoTrades(const SnapshotSet& set) {
-    uint32_t count;
-    return !set.GetDWord(Snap::Ticks, &count) || count == 0;
-}
-
 // Until a day's first trade the bid and ask can be of a later day than last and previous close.
 bool IsAheadOfSession(const SnapshotSet& set, FieldId quoted, ETime session) {
     constexpr uint32_t kSameDateEverywhere = 4 * ETime::kHour; // in New York's morning all exchanges have its date

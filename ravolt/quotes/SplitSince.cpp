@@ -31,6 +31,11 @@ std::optional<ETime> ShownDay(const SnapshotSet& set) {
     return date;
 }
 
+bool HasNoTrades(const SnapshotSet& set) {
+    uint32_t count;
+    return !set.GetDWord(Snap::Ticks, &count) || count == 0;
+}
+
 static bool HasOpened(const std::string& symbol, ETime now) {
     IMarketInfo* market = Globals().m_pQuillmod ? Globals().m_pQuillmod->GetMarketInfo() : nullptr;
     const std::string name = GetSymbolWithoutPrefix(symbol);
@@ -47,7 +52,9 @@ std::optional<ETime> DayOfShares(const std::string& symbol, const SnapshotSet& s
     const ETime now = pArkwellClient->GetServerETime(), today = now.GetDate();
     const bool isQuoted = std::ranges::find(kQuoted, field) != std::end(kQuoted);
     const bool isOfToday = (isQuoted || field == Snap::ExtendedLast) && !IsFromEarlierDay(set, field);
-    if (isOfToday || (*shown <= today && HasOpened(symbol, now))) return std::max(*shown, today);
+    // Without a connection over the open the quote still is that of the day before, with its trades.
+    const bool tellsOfToday = *shown == today || (*shown < today && HasNoTrades(set));
+    if (isOfToday || (tellsOfToday && HasOpened(symbol, now))) return std::max(*shown, today);
     return isQuoted ? std::min(*shown, ETime(today - ETime::kDay)) : shown;
 }
 

@@ -18,6 +18,8 @@ struct SplitSince {
 
 std::optional<ETime> ShownDay(const SnapshotSet& set); // that of the prices in the quote: on a Saturday still Friday
 
+bool HasNoTrades(const SnapshotSet& set); // in the session that it shows, as far as the feed tells
+
 // On the morning of a split the quote still tells the price of an old share, beside today's bid, ask and early trades. From the open on it
 // tells that of a new one, even of what has not been traded yet.
 std::optional<ETime> DayOfShares(const std::string& symbol, const SnapshotSet& set, FieldId field = Snap::Last);

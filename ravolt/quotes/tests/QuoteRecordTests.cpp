@@ -2,6 +2,7 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
+#include "quillmod/quotes/MarketInfo.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/quotes/ExpressionQuote.h"
@@ -320,6 +321,24 @@ TEST_F(Rows, APositionFollowsASplitWithTheFirstPriceOfItsDay) {
                  {Q::FIELD_PREVIOUS_CLOSE, 87.5},
                  {Q::FIELD_TRADING_DAY, 19691231}});
     EXPECT_EQ(Shown(row, {Snap::Trade2}), Texts({"87.50"})) << "no crash";
+}
+
+// Without a connection over the open the row still shows the price of an old share, whatever the clock says.
+TEST_F(Rows, APositionAwaitsTheQuoteThatTellsOfTheOpenOnASplitsDay) {
+    static struct : CInternalMarketInfo {
+        int GetSessionCount(const char*) override { return 1; }
+        void GetSessionDetails(const char*, int, int32_t& hour, int32_t& minute, int32_t&, int32_t&, int32_t&, int32_t&, int) override {
+            hour = 9, minute = 30;
+        }
+    } market;
+    quotes.manager.marketInfo = &market;
+    const std::initializer_list<FieldId> held = {Field::Shares, Field::Basis, Field::Profit};
+    QuoteRecord& row =
+        Add("SPL", {{Q::FIELD_LAST, 176}, {Q::FIELD_TICK_VOLUME, 900}, {Q::FIELD_BASE_CODE, 'm'}, {Q::FIELD_TRADING_DAY, 19691230}});
+    row.SetPosition({.shares = 100, .basis = 150, .countedOn = pArkwellClient->GetServerETime().GetDate() - ETime::kDay});
+    EXPECT_EQ(Shown(row, held), Texts({"100", "150.00", "2,600.00"}));
+    Send("SPL", {{Q::FIELD_LAST, 88}, {Q::FIELD_TICK_VOLUME, 0}}); // as the market tells it anew, before the first trade
+    EXPECT_EQ(Shown(row, held), Texts({"200", "75.00", "2,600.00"}));
 }
 
 TEST_F(Rows, APositionTakenOverInTheEveningIsDatedByTheOtherSymbolsSession) {
