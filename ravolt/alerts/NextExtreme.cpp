@@ -22,6 +22,12 @@ static bool IsBehind(const CAlarm& alarm, uint32_t extreme) {
     return isHigh ? now < before : now > before;
 }
 
+// Half of an old share's price may lie between two prices. The alert's target and the market's next record have the upper one.
+static std::optional<double> PresentExtreme(const CAlarm& alarm, const std::string& symbol, const SnapshotSet& quote) {
+    if (!quote.GetExactValue(alarm.m_nField)) return {};
+    return PriceInSharesOf(pArkwellClient->GetServerETime().GetDate(), symbol, quote, alarm.m_nField);
+}
+
 void TakeOverExtreme(CAlarm& alarm, const CAlarm& before, const AlarmQuote* quote) {
     if (!before.IsPending() || before.m_awaitedExtreme == kNotKnownYet) {
         alarm.m_awaitedExtreme = kNotKnownYet; // the high that fired it may still stand there
@@ -33,7 +39,7 @@ void TakeOverExtreme(CAlarm& alarm, const CAlarm& before, const AlarmQuote* quot
 
 bool NoteExtreme(CAlarm& alarm, const std::string& symbol, const AlarmQuote* quote) {
     const bool isOnExtreme = quote && std::ranges::count(kHighsAndLows, alarm.m_nField);
-    const auto extreme = isOnExtreme ? ValueInNewShares(symbol, *quote->Set(), alarm.m_nField) : std::nullopt;
+    const auto extreme = isOnExtreme ? PresentExtreme(alarm, symbol, *quote->Set()) : std::nullopt;
     if (extreme) {
         const bool awaitsNext = alarm.IsReachedBy(*extreme) && !IsFromEarlierDay(*quote->Set(), alarm.m_nField);
         alarm.m_awaitedExtreme = awaitsNext ? kNext : kAny;
@@ -52,7 +58,7 @@ bool FollowExtreme(CAlarm& alarm, const std::string& symbol, const AlarmQuote& q
         alarm.m_awaitedExtreme = kAny; // behind an outage the high may be a new one
         return false;
     }
-    const auto extreme = ValueInNewShares(symbol, *quote.Set(), alarm.m_nField);
+    const auto extreme = PresentExtreme(alarm, symbol, *quote.Set());
     if (!extreme) return false;
     if (!alarm.IsReachedBy(*extreme))
         alarm.m_awaitedExtreme = kAny; // the high has gone back, so any that reaches the target is new

@@ -68,9 +68,7 @@ static double SharesFor(const std::string& symbol, const SnapshotSet& set, Field
 std::optional<double> PriceInSharesOf(ETime day, const std::string& symbol, const SnapshotSet& set, FieldId field) {
     uint32_t units;
     if (!set.GetDWord(field, &units)) return {};
-    const uint8_t type = set.GetPriceType(field);
-    const double price = ExactPrice(int32_t(units), type), shares = SharesFor(symbol, set, field, day);
-    return shares == 1 ? price : ExactPrice(int32_t(std::lround(price / shares / PriceTypeFactor(type))), type);
+    return ExactPrice(int32_t(std::lround(int32_t(units) / SharesFor(symbol, set, field, day))), set.GetPriceType(field));
 }
 
 bool FollowsSplits(FieldId field) {

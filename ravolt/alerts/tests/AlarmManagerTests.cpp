@@ -412,16 +412,33 @@ TEST_F(Alarms, SetAtAYearsHighOnASplitsMorningAwaitTheNextOne) {
         quotes->Send("SPL", {{IQuote::FIELD_LAST, high},
                              {IQuote::FIELD_ASK_CHANGED, 1},
                              {IQuote::FIELD_YEAR_HIGH, high},
+                             {IQuote::FIELD_BASE_CODE, 'm'}, // two decimals
                              {IQuote::FIELD_TRADING_DAY, day}});
         EndTurn();
         return !manager->Fired().empty();
     };
     Add(AlarmAt(kAtOrAbove, "999", Snap::YearHigh), "SPL"); // so that the quote is known
-    fires(187.30, 19691230);
-    Add(AlarmAt(kAtOrAbove, "93.65", Snap::YearHigh), "SPL"); // as its dialog proposes
-    EXPECT_FALSE(fires(187.30, 19691230));
-    EXPECT_FALSE(fires(93.65, 19691231));
-    EXPECT_TRUE(fires(93.70, 19691231));
+    // Half of the second one lies between two prices.
+    for (const auto& [old, proposed, halved] : {std::tuple(187.30, "93.65", 93.65), {187.31, "93.66", 93.66}}) {
+        fires(old, 19691230);
+        const AlarmId id = Add(AlarmAt(kAtOrAbove, proposed, Snap::YearHigh), "SPL");
+        EXPECT_FALSE(fires(old, 19691230));
+        EXPECT_FALSE(fires(halved, 19691231)) << old;
+        EXPECT_TRUE(fires(halved + 0.05, 19691231));
+        manager->DeleteAlarms({id});
+    }
+
+    CAlarm friday = AlarmAt(kAtOrAbove, "187.31", Snap::YearHigh);
+    friday.m_countedOn = pArkwellClient->GetServerETime().GetDate() - ETime::kDay;
+    friday.m_awaitedExtreme = AwaitedExtreme::kNext;
+    friday.m_dwExtreme = friday.m_dwTarget;
+    const CAlarmSymbol stock{"SPL", "", {{1, friday}}};
+    fires(187.31, 19691230);
+    ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&stock}));
+    Restart();
+    EXPECT_FALSE(fires(187.31, 19691230));
+    EXPECT_FALSE(fires(93.66, 19691231));
+    EXPECT_TRUE(fires(93.67, 19691231));
 }
 
 TEST_F(Alarms, ExpireByTheDayThatTheUserSees) {
