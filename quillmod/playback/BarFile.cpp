@@ -81,6 +81,11 @@ bool IsOfSymbol(const std::string& text, const std::string& symbol) {
     return CompareNoCase(text.c_str(), symbol.c_str()) == 0 || std::ranges::all_of(text, IsDigit);
 }
 
+bool IsHeading(const std::vector<std::string>& row) {
+    const bool hasDate = row.size() > kDate && row[kDate].find('/') != std::string::npos;
+    return !hasDate && std::ranges::none_of(row, [](const std::string& text) { return IsNumber(Trim(text)); });
+}
+
 // Answers all that is wrong with the row, or "".
 std::string ReadRow(const std::vector<std::string>& row, const std::string& symbol, int64_t latest, BarHistoryPlaybackBar& bar) {
     if (row.size() <= kLast) return "the columns must be symbol, date, time, open, high, low, close and volume";
@@ -139,9 +144,7 @@ BarFile ReadBarFile(const std::string& path, const std::string& symbol, IBar::EI
         if (row.empty() || row[0].starts_with('#')) continue;
         BarHistoryPlaybackBar bar(interval);
         std::string fault = ReadRow(row, symbol, latest, bar);
-        const bool hasDate = row.size() > kDate && row[kDate].find('/') != std::string::npos;
-        const bool hasNumber = std::ranges::any_of(row, [](const std::string& text) { return IsNumber(Trim(text)); });
-        if (std::exchange(isFirstRow, false) && !fault.empty() && !hasDate && !hasNumber) continue; // the heading
+        if (std::exchange(isFirstRow, false) && !fault.empty() && IsHeading(row)) continue;
         if (fault.empty()) {
             const BarHistoryPlaybackBar before = read.bars.empty() ? BarHistoryPlaybackBar() : read.bars.back();
             const bool falls = !read.bars.empty() && bar.GetStartTime() < before.GetStartTime();

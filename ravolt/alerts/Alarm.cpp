@@ -100,7 +100,8 @@ bool CAlarm::SetTarget(const std::string& typed) {
 
 uint32_t CAlarm::UnitsOf(double value) const {
     const auto [lowest, highest] = RangeOf(*this);
-    return uint32_t(std::llround(std::clamp(value / PriceTypeFactor(m_nPriceType), lowest, highest)));
+    constexpr double kHalf = 1e-6; // a half goes up, also where the division leaves a little less of it
+    return uint32_t(std::llround(std::clamp(value / PriceTypeFactor(m_nPriceType) + kHalf, lowest, highest)));
 }
 
 bool CAlarm::WasTrial() const { return !IsPending() && !IsReachedBy(ExactPrice(Units(*this, m_dwTriggerValue), m_nPriceType)); }

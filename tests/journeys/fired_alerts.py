@@ -213,6 +213,12 @@ with Desk() as desk:
     desk.sees("At or *", kind="ComboBox", inside=fired(first))
     desk.type("0")
 
+    # Behind the help he goes on writing there.
+    desk.press("F1")
+    desk.gets_keys("Help - Alerts")
+    desk.press("Escape")
+    desk.gets_keys(fired(first))
+
     # Nor does Escape throw it away unsaid.
     desk.press("Escape")
     desk.answer("Edits to a triggered alert*", "Escape")

@@ -53,7 +53,7 @@ private:
                                                                  dlg::Push(kShowContents, "&Contents"), dlg::Push(IDCANCEL, "Close")} {
         SetRows(m_rows, nullptr);
         m_sizeable = true;
-        m_returnsKeys = true;
+        m_returnsKeys = m_isLookedUp = true;
         m_minSize = kFirstSize;
         OnCommand(kBack, &HelpViewer::OnBack);
         OnCommand(kShowContents, &HelpViewer::OnContents);

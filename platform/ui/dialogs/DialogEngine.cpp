@@ -144,7 +144,8 @@ int DialogEngine::RunModal(CWnd* owner) {
 
 // It gets the keys now, and gives them back as it ends.
 void DialogEngine::BorrowKeys() {
-    if (m_dialog.m_returnsKeys) m_returnsKeys = std::make_unique<OwnerBlock>(nullptr, m_dialog.Peer()->Widget(), m_dialog.m_getsKeysBack);
+    if (!m_dialog.m_returnsKeys) return;
+    m_returnsKeys = std::make_unique<OwnerBlock>(nullptr, m_dialog.Peer()->Widget(), m_dialog.m_getsKeysBack, m_dialog.m_isLookedUp);
 }
 
 void DialogEngine::RunBeside() {

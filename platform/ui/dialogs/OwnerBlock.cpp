@@ -22,7 +22,8 @@
 
 static std::vector<OwnerBlock*> s_blocks; // the newest last
 
-OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog, bool getsKeysBack) : m_dialog(dialog), m_getsKeysBack(getsKeysBack) {
+OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog, bool getsKeysBack, bool isLookedUp)
+    : m_dialog(dialog), m_getsKeysBack(getsKeysBack), m_isLookedUp(isLookedUp) {
     QWidget* before = NextWithKeys();
     for (CWnd* wnd = owner; wnd; wnd = wnd->GetOwner()) {
         Block(*wnd);
@@ -52,7 +53,7 @@ OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog, bool getsKeysBack) : m_dial
 
 void OwnerBlock::ReturnTo(QWidget* before) {
     const auto isIt = [=](const OwnerBlock* other) { return other->m_dialog == before && !other->m_getsKeysBack; };
-    const auto passedOver = m_blocked.empty() ? std::ranges::find_if(s_blocks, isIt) : s_blocks.end();
+    const auto passedOver = m_blocked.empty() && !m_isLookedUp ? std::ranges::find_if(s_blocks, isIt) : s_blocks.end();
     m_before = before && passedOver != s_blocks.end() ? (*passedOver)->m_before.data() : before;
 }
 

@@ -11,7 +11,7 @@
 
 class OwnerBlock : public QObject {
 public:
-    OwnerBlock(CWnd* owner, QWidget* dialog, bool getsKeysBack = true); // as it is about to open
+    OwnerBlock(CWnd* owner, QWidget* dialog, bool getsKeysBack = true, bool isLookedUp = false); // as it is about to open
     ~OwnerBlock() override { Lift(); }
     void Lift(); // before the dialog goes, so that its owner can take the focus
     QWidget* Dialog() const { return m_dialog; }
@@ -31,7 +31,7 @@ private:
     void GiveKeysBack(const QWidget& dialog);
 
     QPointer<QWidget> m_dialog, m_before;
-    const bool m_getsKeysBack;
+    const bool m_getsKeysBack, m_isLookedUp;
     std::vector<HWND> m_blocked; // some by older dialogs, too
 };
 

@@ -90,16 +90,25 @@ void CFrameWnd::ActivateFrame(int show) {
         SetForegroundWindow();
 }
 
+// Such as the alert list and the help.
+static std::vector<CWnd*> MaximizedOver(const CFrameWnd& frame) {
+    std::vector<CWnd*> over;
+    for (QWidget* top : QApplication::topLevelWidgets()) {
+        const WindowPeer* peer = WindowPeer::Of(top);
+        if (!peer || peer->owner != frame.m_hWnd || !peer->Wnd().IsWindowVisible() || !peer->Wnd().IsZoomed()) continue;
+        if (top->frameGeometry().intersects(frame.Peer()->Widget()->frameGeometry()))
+            over.push_back(&peer->Wnd()); // else on another screen
+    }
+    return over;
+}
+
 CWnd* CFrameWnd::HiddenBy() const {
-    for (QWidget* top : QApplication::topLevelWidgets())
-        if (const WindowPeer* peer = WindowPeer::Of(top);
-            peer && peer->owner == m_hWnd && peer->Wnd().IsWindowVisible() && peer->Wnd().IsZoomed())
-            return &peer->Wnd();
-    return nullptr;
+    const std::vector<CWnd*> over = MaximizedOver(*this);
+    return over.empty() ? nullptr : over.front();
 }
 
 void CFrameWnd::ComeInSight() {
-    if (const CWnd* above = HiddenBy()) above->Peer()->Widget()->showNormal(); // without the keys, and not to the front
+    for (const CWnd* above : MaximizedOver(*this)) above->Peer()->Widget()->showNormal(); // without the keys, and not to the front
     SetActiveWindow();
 }
 

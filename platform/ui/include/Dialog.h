@@ -63,6 +63,7 @@ public:
     bool m_takesKeys = true;    // else they stay where they are, whatever the user clicks in it
     bool m_returnsKeys = false; // of one that isn't modal: when it closes, to the window that had them before
     bool m_getsKeysBack = true; // when such a one closes; else the window does that had them before both
+    bool m_isLookedUp = false;  // one that returns them to every window, where he goes on writing
     UINT m_helpContext = 0;
 
     BOOL PreTranslateMessage(MSG& message) override;

@@ -37,7 +37,7 @@ bool IsMenuOfText(const QMenu& menu) { return menu.testAttribute(Qt::WA_DeleteOn
 bool TakesPressBesideMenu(QObject& object, QMouseEvent& event) {
     auto* menu = qobject_cast<QMenu*>(&object);
     const bool isPress = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
-    if (!menu || !isPress || (menu->isVisible() && menu->rect().contains(event.pos()))) return false;
+    if (!menu || !isPress || menu->rect().contains(event.pos())) return false;
     if (event.button() != Qt::LeftButton && event.button() != Qt::RightButton) return false;
     const bool hasClosed = !menu->isVisible(); // since the desktop sent the press there
     while (auto* above = qobject_cast<QMenu*>(menu->parentWidget())) menu = above;

@@ -428,6 +428,12 @@ TEST_F(Alarms, SetAtAYearsHighOnASplitsMorningAwaitTheNextOne) {
         manager->DeleteAlarms({id});
     }
 
+    // Also when the old quote comes once more, at a start. Divided as numbers, this half would be a little less.
+    fires(16.83, 19691230);
+    Add(AlarmAt(kAtOrAbove, "8.41", Snap::YearHigh), "SPL");
+    Restart();
+    EXPECT_FALSE(fires(16.83, 19691230));
+
     CAlarm friday = AlarmAt(kAtOrAbove, "187.31", Snap::YearHigh);
     friday.m_countedOn = pArkwellClient->GetServerETime().GetDate() - ETime::kDay;
     friday.m_awaitedExtreme = AwaitedExtreme::kNext;
