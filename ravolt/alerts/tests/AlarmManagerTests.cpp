@@ -431,8 +431,10 @@ TEST_F(Alarms, SetAtAYearsHighOnASplitsMorningAwaitTheNextOne) {
     // Also when the old quote comes once more, at a start. Divided as numbers, this half would be a little less.
     fires(16.83, 19691230);
     Add(AlarmAt(kAtOrAbove, "8.41", Snap::YearHigh), "SPL");
+    EndTurn();
     Restart();
     EXPECT_FALSE(fires(16.83, 19691230));
+    EXPECT_TRUE(fires(8.43, 19691231));
 
     CAlarm friday = AlarmAt(kAtOrAbove, "187.31", Snap::YearHigh);
     friday.m_countedOn = pArkwellClient->GetServerETime().GetDate() - ETime::kDay;
