@@ -510,6 +510,8 @@ TEST_F(Input, AClickElsewhereCountsRightBehindOneInAMenu) {
     const QPoint elsewhere = widget()->mapToGlobal({20, 150});
     QMenu menu(widget());
     QAction* item = menu.addAction(QStringLiteral("Workspace"));
+    QAction* other = nullptr;
+    for (const char* name : {"Chart", "Quote Sheet", "Tabular Bar"}) other = menu.addAction(QLatin1String(name));
     ulong time = 1000;
     for (QWidget* receiver : {widget(), static_cast<QWidget*>(&menu)}) {
         menu.popup(widget()->mapToGlobal({100, 20}));
@@ -522,6 +524,10 @@ TEST_F(Input, AClickElsewhereCountsRightBehindOneInAMenu) {
         PumpUntilIdle();
         EXPECT_EQ(frame.log, (Log{"press 1 20,150", "release 0 20,150"})) << "by way of " << receiver->metaObject()->className();
     }
+    frame.log.clear();
+    Click(menu.mapToGlobal(menu.actionGeometry(other).center()), time + 100, menu.windowHandle()); // not meant for what lies below
+    PumpUntilIdle();
+    EXPECT_EQ(frame.log, Log());
 }
 
 TEST_F(Input, ADoubleClicksSecondPressMaySlip) {
